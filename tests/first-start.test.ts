@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs"
+import { join } from "node:path"
 import { expect, it, onTestFinished, vi } from "vitest"
 import { missingTools, openScreen } from "../bench/keys/screen.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
@@ -66,4 +68,35 @@ it("opens the link at once where nobody could end the first steps, and leads thr
   await press("Tab")
   await press("Enter")
   await browser.until("the browser behind the intro", ({ overlay }) => overlay === null)
+})
+
+const untilTyped = (text: string) => {
+  const typed = () => browser.run(`document.querySelector("input")?.value`, "Overlay")
+  return vi.waitFor(async () => expect(await typed()).toBe(text), PATIENCE)
+}
+it("types a letter with its accent from the start page into the command bar", async () => {
+  const { folder } = await newcomer()
+  browser = await DrivenBrowser.start(folder)
+  const hasKeyboard = `document.querySelector("[data-typing-opens]") !== null && parent.document.hasFocus()`
+  await vi.waitUntil(() => browser.run(hasKeyboard), PATIENCE)
+  const letters = [..."être"].flatMap((text) => [
+    { type: "rawKeyDown", key: text.normalize("NFD").charAt(0) },
+    { type: "char", key: text, text },
+  ])
+  for (const parameters of [{ type: "rawKeyDown", key: "Dead", code: "BracketLeft" }, ...letters])
+    await browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters })
+  await untilTyped("être")
+})
+
+it.runIf(missingTools().length === 0)("loses no letter that is the first thing typed in a new window", async () => {
+  const screen = await openScreen()
+  onTestFinished(screen.close)
+  const { folder } = await newcomer()
+  writeFileSync(join(folder, "intro.json"), '{"played":true}')
+  browser = await DrivenBrowser.startIn(screen.env, folder)
+  // A script that ran there first would hide the fault.
+  const window = () => screen.xdotool("getwindowfocus", "getwindowname").catch(() => "")
+  await vi.waitUntil(async () => (await window()).includes("Ferrune"), PATIENCE)
+  await screen.xdotool("key", "a")
+  await untilTyped("a")
 })

@@ -53,6 +53,7 @@ export const holdKeys = (): void => {
   }
   on("control", awaitZoom)
 
+  listen(window, "keypress", keys.hearCharacter)
   // The only listeners of ours that every key passes.
   listen(window, "keyup", (event: KeyboardEvent) => {
     if (!event.isTrusted) return

@@ -5,6 +5,7 @@ import { FIELD_LETTERS, opensField } from "../../shared/keyboard/taken-keys.ts"
 import { focusView, hasModal, lastGiven, viewGivenKeyboard } from "../boxes/modal.ts"
 import { loadedDocument } from "../documents.ts"
 import { emit, register } from "../registry.ts"
+import { completed, dropAccent, keepAccent } from "./cut-accent.ts"
 
 /** Keys wait no longer for a shortcut of which nothing more is heard. */
 const LONGEST_HOLD_MS = 4_500
@@ -80,9 +81,12 @@ const start = (starter: HTMLElement): void => {
 
 const shownStarter = () => starterIn(loadedDocument(viewGivenKeyboard() ?? null))
 
-/** The shortcut gave an interface document the keyboard, which on a busy machine draws its field much later. */
-const isFieldComing = (): boolean =>
-  viewGivenKeyboard() instanceof HTMLIFrameElement && (lastGiven() !== givenBefore || shownStarter() != null)
+/** An interface document was given the keyboard, or will be, and on a busy machine draws its field much later. */
+const isFieldComing = (): boolean => {
+  const view = viewGivenKeyboard()
+  if (view === undefined) return isStarted
+  return view instanceof HTMLIFrameElement && (lastGiven() !== givenBefore || shownStarter() != null)
+}
 
 const giveBack = (isOver = !focusedField()): void => {
   isOpening = false
@@ -118,7 +122,7 @@ const typeKey = async (key: TypedKey): Promise<boolean> => {
   if (!isText(key) && pasted === undefined && !(isBare(key) && NAMED.test(key.key))) return true
   const press = new KeyboardEvent("keydown", { key: key.key, shiftKey: key.shift, bubbles: true, cancelable: true })
   if (!field?.dispatchEvent(press)) return field !== undefined
-  const text = isText(key) ? key.key : pasted
+  const text = isText(key) ? completed(key.key) : pasted
   if (text) field.ownerDocument.execCommand("insertText", false, text)
   else if (key.key === "Backspace") field.ownerDocument.execCommand("delete")
   return true
@@ -127,7 +131,8 @@ const typeKey = async (key: TypedKey): Promise<boolean> => {
 const type = async (typed: ReadonlyArray<TypedKey>): Promise<void> => {
   for (const key of typed) {
     textAt = isText(key) ? Date.now() : NEVER
-    if (!(await typeKey(key))) return
+    if (key.key === "Dead") await keepAccent(key)
+    else if (!(await typeKey(key))) return
   }
 }
 
@@ -147,6 +152,7 @@ const begin = (): void => {
   givenWithField = undefined
   isStarted = false
   isControlLast = false
+  dropAccent()
   keys.keep()
   clearTimeout(deadline)
   deadline = window.setTimeout(() => isFieldAwaited() && emit("keyboard.started"), LONGEST_HOLD_MS)
@@ -192,6 +198,7 @@ const starterFor = (target: Window, key: HeldKey): HTMLElement | undefined => {
 const goesDown = (target: Window, event: KeyboardEvent): void => {
   if (keys.ownerOf(event) === "Nobody" || event.isComposing) return
   const key = keys.describe(event)
+  if (!isText(key) && key.key !== "Shift") dropAccent()
   const isTyping = isInField(target) ? isText(key) : goesOn({ since: NEVER, until: textAt + PAUSE_MS }, key)
   textAt = isTyping ? Date.now() : NEVER
   isControlLast = /^(Control|Meta)$/.test(event.key) && !event.shiftKey && !event.altKey
@@ -214,6 +221,13 @@ const comesUp = (event: KeyboardEvent): void => {
   keys.ownerOf(event)
 }
 
+const typeCompleted = (event: KeyboardEvent): void => {
+  const letter = event.isTrusted ? completed(event.key) : event.key
+  if (letter === event.key) return
+  event.preventDefault()
+  event.view?.document.execCommand("insertText", false, letter)
+}
+
 /** Hears all keys of a document of this window before the document does. */
 export const watchTyping = (target: Window): void => {
   const hear = (event: KeyboardEvent): void => {
@@ -226,6 +240,8 @@ export const watchTyping = (target: Window): void => {
     else comesUp(event)
   }
   for (const type of ["keydown", "keyup"] as const) target.addEventListener(type, hear, { capture: true })
+  for (const hearCharacter of [keys.hearCharacter, typeCompleted])
+    target.addEventListener("keypress", hearCharacter, { capture: true })
   for (const type of ["focus", "focusin", "blur", "focusout"])
     target.addEventListener(type, keys.hideAbsence, { capture: true })
   target.addEventListener("mousedown", keys.hideNothing, { capture: true })

@@ -54,3 +54,20 @@ test("a page gets what is typed only once its last question is answered, and unt
   expect(type("e")).toBe("Nobody")
   expect(told).toBe("abde")
 })
+
+test("a letter after a dead key is kept as what the two type", () => {
+  const told: Array<string> = []
+  const keys = keepKeys(
+    "Page",
+    ({ key }) => void told.push(key),
+    () => {},
+  )
+  const type = (key: string, characters: string) => {
+    keys.ownerOf(letter({ key }))
+    for (const character of characters)
+      keys.hearCharacter(letter({ type: "keypress", key: character, isTrusted: true }))
+  }
+  for (const [key, characters] of Object.entries({ Dead: "", Shift: "", E: "Ê", t: "t" })) type(key, characters)
+  for (const [key, characters] of Object.entries({ Dead: "", t: "^t" })) type(key, characters)
+  expect(told).toEqual(["Dead", "Ê", "t", "Dead", "^", "t"])
+})

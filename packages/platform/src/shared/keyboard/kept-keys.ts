@@ -39,7 +39,7 @@ export const keepKeys = (
   tell: (key: TypedKey) => void,
   tellProbe: (probe: HeardProbe) => void,
 ) => {
-  const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Dead|Process|Unidentified)$/
+  const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Process|Unidentified)$/
   const LONGEST_MS = 5_000
   const LATE_MS = 1_000
   /** A page has to ask whom the keys are meant for that arrive there. */
@@ -60,6 +60,10 @@ export const keepKeys = (
   let typedAt = -1e9
   let isComposing = false
   let lastTime = 0
+  let hasDeadKey = false
+  let isAfterDeadKey = false
+  /** Only what it types tells what a dead key made of it. */
+  let letter: TypedKey | undefined
 
   /** Each document of the interface counts from its own start. */
   const timeOf = ({ timeStamp, view }: KeyboardEvent): number =>
@@ -130,14 +134,26 @@ export const keepKeys = (
   }
 
   const take = (event: KeyboardEvent): void => {
-    hide(event)
     hasTold = true
-    tell({ ...describe(event), isUp: event.type === "keyup", isStray: loan !== undefined })
+    const key = { ...describe(event), isUp: event.type === "keyup", isStray: loan !== undefined }
+    if (isAfterDeadKey && !key.isUp && [...key.key].length === 1) {
+      event.stopImmediatePropagation()
+      letter = key
+      return
+    }
+    hide(event)
+    tell(key)
   }
 
   return {
     describe,
     take,
+    /** For each character that is typed, before the document hears of it. */
+    hearCharacter: (event: KeyboardEvent): void => {
+      if (!letter || !event.isTrusted) return
+      hide(event)
+      tell({ ...letter, key: event.key })
+    },
     /** What is typed from now on waits, until it is known whom it is meant for. */
     keep: (): void => {
       if (performance.now() > end) loan = undefined
@@ -213,6 +229,11 @@ export const keepKeys = (
       if (given !== undefined) mark = undefined
       if (given !== TO_PROGRAM) [typedAt, isComposing] = [timeOf(event), event.isComposing]
       const isOwn = given === undefined ? !isKept(event) : isMine(given)
+      if (event.type === "keydown" && event.key !== "Shift") {
+        letter = undefined
+        isAfterDeadKey = hasDeadKey
+        hasDeadKey = event.key === "Dead"
+      }
       if (!isOwn) {
         if (given === undefined) take(event)
         else hide(event)
