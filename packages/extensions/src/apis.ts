@@ -9,7 +9,7 @@ import { browsingDataApi } from "./api/browsing-data.ts"
 import { clipboardApi } from "./api/clipboard.ts"
 import { commandsApi } from "./api/commands.ts"
 import { consoleApi } from "./api/console.ts"
-import { cookiesApi } from "./api/cookies.ts"
+import { COOKIES_API } from "./api/cookies.ts"
 import { makeDownloads } from "./api/downloads.ts"
 import { faviconOf, faviconsApi } from "./api/favicons.ts"
 import { makeHistory } from "./api/history.ts"
@@ -23,7 +23,7 @@ import { permissionsApi } from "./api/permissions.ts"
 import { runtimeApi } from "./api/runtime.ts"
 import { SCRIPTING_API } from "./api/scripting.ts"
 import { searchApi } from "./api/search.ts"
-import { sessionFetchApi } from "./api/session-fetch.ts"
+import { SESSION_FETCH_API } from "./api/session-fetch.ts"
 import { makeSessions } from "./api/sessions.ts"
 import { makeSidePanels, type SidePanelOptions } from "./api/side-panel.ts"
 import { storageApi } from "./api/storage.ts"
@@ -59,13 +59,11 @@ const PLAIN = [
   browserSettingsApi,
   browsingDataApi,
   clipboardApi,
-  cookiesApi,
   managementApi,
   messagingApi,
   permissionsApi,
   runtimeApi,
   searchApi,
-  sessionFetchApi,
   storageApi,
   tabGroupsApi,
 ]
@@ -104,8 +102,10 @@ export const makeApis = ({ context, loading, popups, logs, sidePanels: panelOpti
     faviconsApi(favicon),
     pageRulesApi(followPageRules(context, actionChanged)),
     windowsApi(context.isPrivate, window),
+    COOKIES_API,
     NAVIGATION_API,
     SCRIPTING_API,
+    SESSION_FETCH_API,
     TABS_API,
     USER_SCRIPTS_API,
   )

@@ -1,4 +1,4 @@
-import { AS_VALUE, driverWorld, resultOf, runOn } from "@ferrune/platform"
+import { DRIVER_WORLD, runIsolated } from "@ferrune/platform"
 import type { PageCondition } from "./api/page-rules.ts"
 import type { WholePartition } from "./gate/whole-partition.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
@@ -9,8 +9,8 @@ import type { AwakeTab } from "./tabs.ts"
 const hasElements = async ({ page }: AwakeTab, css: ReadonlyArray<string>): Promise<boolean> => {
   const frame = page.frame?.tree.main
   if (frame === undefined) return false
-  const test = `return ${JSON.stringify(css)}.every((selector) => document.querySelector(selector) !== null)`
-  return resultOf(await runOn(await driverWorld(frame), test, AS_VALUE)).value === true
+  const test = `${JSON.stringify(css)}.every((selector) => document.querySelector(selector) !== null)`
+  return (await runIsolated(frame, DRIVER_WORLD, test)) === true
 }
 
 /**

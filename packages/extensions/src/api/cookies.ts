@@ -49,68 +49,66 @@ export const describeCookie = (cookie: NativeCookie) => ({
   storeId: STORE,
 })
 
-export const cookiesApi = (): ApiFunctions => {
-  const checkStore = ({ storeId = STORE }: Wanted) => {
-    if (storeId !== STORE) throw new Error(`Invalid cookie store id: "${storeId}".`)
-  }
+const checkStore = ({ storeId = STORE }: Wanted) => {
+  if (storeId !== STORE) throw new Error(`Invalid cookie store id: "${storeId}".`)
+}
 
-  const find = async ({ data }: Caller, wanted: Wanted) => {
-    checkStore(wanted)
-    return (await data.cookies())
-      .filter((cookie) => {
-        const { url, name, domain, path, secure } = wanted
-        const host = hostOf(cookie).replace(/^\./, "")
-        const isWithin = domain === undefined || `.${host}`.endsWith(`.${domain.replace(/^\./, "")}`)
-        return (
-          (url === undefined || isFor(cookie, url)) &&
-          (name === undefined || name === cookie.name) &&
-          isWithin &&
-          (path === undefined || path === cookie.path) &&
-          (secure === undefined || secure === cookie.secure) &&
-          (wanted.session === undefined || wanted.session === (cookie.expirationDate === undefined))
-        )
-      })
-      .toSorted((a, b) => b.path.length - a.path.length)
-  }
-
-  const set = async (caller: Caller, cookie: NewCookie) => {
-    caller.data.check(cookie.url)
-    const { url, name = "", value = "", domain, path, secure, httpOnly, expirationDate, sameSite } = cookie
-    const refusal = `Failed to parse or set cookie named "${name}".`
-    if (domain !== undefined && !`.${new URL(url).hostname}`.endsWith(`.${domain.replace(/^\./, "")}`))
-      throw new Error(refusal)
-    const setting = caller.data.setCookie({
-      url,
-      name,
-      value,
-      path: path ?? "/",
-      secure: secure ?? false,
-      httpOnly: httpOnly ?? false,
-      sameSite: sameSite ?? "unspecified",
-      ...(domain === undefined ? {} : { domain }),
-      ...(expirationDate === undefined ? {} : { expirationDate }),
+const find = async ({ data }: Caller, wanted: Wanted) => {
+  checkStore(wanted)
+  return (await data.cookies())
+    .filter((cookie) => {
+      const { url, name, domain, path, secure } = wanted
+      const host = hostOf(cookie).replace(/^\./, "")
+      const isWithin = domain === undefined || `.${host}`.endsWith(`.${domain.replace(/^\./, "")}`)
+      return (
+        (url === undefined || isFor(cookie, url)) &&
+        (name === undefined || name === cookie.name) &&
+        isWithin &&
+        (path === undefined || path === cookie.path) &&
+        (secure === undefined || secure === cookie.secure) &&
+        (wanted.session === undefined || wanted.session === (cookie.expirationDate === undefined))
+      )
     })
-    await setting.catch((cause: unknown) => {
-      throw new Error(refusal, { cause })
-    })
-    const [made] = await find(caller, { url, name })
-    return made && describeCookie(made)
-  }
+    .toSorted((a, b) => b.path.length - a.path.length)
+}
 
-  return {
-    "cookies.get": async (caller, wanted: Wanted & { url: string }) => {
-      caller.data.check(wanted.url)
-      const [found] = await find(caller, wanted)
-      return found ? describeCookie(found) : null
-    },
-    "cookies.getAll": async (caller, wanted: Wanted = {}) => (await find(caller, wanted)).map(describeCookie),
-    "cookies.set": set,
-    "cookies.remove": async (caller, wanted: Wanted & { url: string; name: string }) => {
-      caller.data.check(wanted.url)
-      const [found] = await find(caller, wanted)
-      if (found) await caller.data.setCookie({ ...found, value: "", expirationDate: 1 })
-      return { url: wanted.url, name: wanted.name, storeId: STORE }
-    },
-    "cookies.getAllCookieStores": ({ tabs }) => [{ id: STORE, tabIds: tabs.listed().map(({ id }) => id) }],
-  }
+const set = async (caller: Caller, cookie: NewCookie) => {
+  caller.data.check(cookie.url)
+  const { url, name = "", value = "", domain, path, secure, httpOnly, expirationDate, sameSite } = cookie
+  const refusal = `Failed to parse or set cookie named "${name}".`
+  if (domain !== undefined && !`.${new URL(url).hostname}`.endsWith(`.${domain.replace(/^\./, "")}`))
+    throw new Error(refusal)
+  const setting = caller.data.setCookie({
+    url,
+    name,
+    value,
+    path: path ?? "/",
+    secure: secure ?? false,
+    httpOnly: httpOnly ?? false,
+    sameSite: sameSite ?? "unspecified",
+    ...(domain === undefined ? {} : { domain }),
+    ...(expirationDate === undefined ? {} : { expirationDate }),
+  })
+  await setting.catch((cause: unknown) => {
+    throw new Error(refusal, { cause })
+  })
+  const [made] = await find(caller, { url, name })
+  return made && describeCookie(made)
+}
+
+export const COOKIES_API: ApiFunctions = {
+  "cookies.get": async (caller, wanted: Wanted & { url: string }) => {
+    caller.data.check(wanted.url)
+    const [found] = await find(caller, wanted)
+    return found ? describeCookie(found) : null
+  },
+  "cookies.getAll": async (caller, wanted: Wanted = {}) => (await find(caller, wanted)).map(describeCookie),
+  "cookies.set": set,
+  "cookies.remove": async (caller, wanted: Wanted & { url: string; name: string }) => {
+    caller.data.check(wanted.url)
+    const [found] = await find(caller, wanted)
+    if (found) await caller.data.setCookie({ ...found, value: "", expirationDate: 1 })
+    return { url: wanted.url, name: wanted.name, storeId: STORE }
+  },
+  "cookies.getAllCookieStores": ({ tabs }) => [{ id: STORE, tabIds: tabs.listed().map(({ id }) => id) }],
 }

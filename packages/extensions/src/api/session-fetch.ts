@@ -4,7 +4,7 @@ import type { ApiFunctions } from "./api.ts"
 const MOST_BYTES = 40_000_000
 
 /** Chromium has all extensions in a session of its own, without the profile's logins. */
-export const sessionFetchApi = (): ApiFunctions => ({
+export const SESSION_FETCH_API: ApiFunctions = {
   /** Nothing when the request needs nothing of the profile's, or the extension may not have it. */
   "session.fetch": async (
     { extension, data },
@@ -38,4 +38,4 @@ export const sessionFetchApi = (): ApiFunctions => ({
       body: Buffer.from(await response.bytes()).toString("base64"),
     }
   },
-})
+}

@@ -4,34 +4,29 @@ import { fetchAsUser } from "../fetch-as-user.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { LeftOpenSites } from "../shared/session-fetch.ts"
 
-/** What the profile keeps of sites, in the hands of one extension. */
-export interface SiteData {
-  /** Fails where the extension may not reach the site. */
-  readonly check: (url: string) => void
-  readonly cookies: () => Promise<ReadonlyArray<NativeCookie>>
-  readonly hasCookies: (url: string) => Promise<boolean>
-  readonly setCookie: (cookie: NativeCookie) => Promise<void>
-  readonly fetch: (url: string, options: SessionFetchOptions) => Promise<WebAnswer | LeftOpenSites>
-  /** Of any site: it tells nothing of that. */
-  readonly clear: (origin: string) => Promise<void>
-}
+export type SiteData = ReturnType<typeof handData>
 
-export const handData = (session: NativeSession, extension: LoadedExtension): SiteData => {
+/** What the profile keeps of sites, in the hands of one extension. */
+export const handData = (session: NativeSession, extension: LoadedExtension) => {
   const check = (url: string) => {
     const address = URL.parse(url)?.href
     if (address === undefined) throw new Error(`Invalid url: "${url}".`)
     if (!extension.reaches(address)) throw new Error(`No host permissions for cookies at url: "${url}".`)
   }
   return {
+    /** Fails where the extension may not reach the site. */
     check,
-    cookies: async () => (await session.cookies()).filter(({ url }) => extension.reaches(url)),
-    hasCookies: async (url) => extension.reaches(url) && session.hasCookies(url),
-    setCookie: async (cookie) => {
+    cookies: async (): Promise<ReadonlyArray<NativeCookie>> =>
+      (await session.cookies()).filter(({ url }) => extension.reaches(url)),
+    hasCookies: async (url: string): Promise<boolean> => extension.reaches(url) && session.hasCookies(url),
+    setCookie: async (cookie: NativeCookie): Promise<void> => {
       check(cookie.url)
       await session.setCookie(cookie)
     },
-    fetch: (url, options) => fetchAsUser(session, extension, url, options),
-    clear: async (origin) => {
+    fetch: (url: string, options: SessionFetchOptions): Promise<WebAnswer | LeftOpenSites> =>
+      fetchAsUser(session, extension, url, options),
+    /** Of any site: it tells nothing of that. */
+    clear: async (origin: string): Promise<void> => {
       await session.clearData(origin)
     },
   }

@@ -1,4 +1,4 @@
-import { AS_VALUE, capturePng, driverWorld, resultOf, runOn, unlessGone } from "@ferrune/platform"
+import { capturePng, DRIVER_WORLD, runIsolated, unlessGone } from "@ferrune/platform"
 import type { ActionLook } from "../action-state.ts"
 import { FILE_ADDRESS } from "../file-address.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
@@ -111,10 +111,8 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
     /** No right is needed for that: the text itself stays here. */
     language: async (): Promise<string> => {
       const { frame } = awake()
-      const sample = `return document.body?.innerText.slice(0, ${LONGEST_SAMPLE})`
-      const read = async () =>
-        frame && resultOf(await runOn(await driverWorld(frame.tree.main), sample, AS_VALUE)).value
-      const text = await unlessGone(read())
+      const sample = `document.body?.innerText.slice(0, ${LONGEST_SAMPLE})`
+      const text = frame && (await unlessGone(runIsolated(frame.tree.main, DRIVER_WORLD, sample)))
       const found = await partition.runInBrowser("i18n.detectLanguage", [typeof text === "string" ? text : ""])
       return (found as Detected).languages[0]?.language ?? "und"
     },

@@ -11,3 +11,7 @@ export const zoomed = (zoom: number, direction: ZoomDirection): number => {
   if (direction === "Reset") return 100
   return Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, zoom + (direction === "In" ? ZOOM_STEP : -ZOOM_STEP)))
 }
+
+/** Pages have their zoom as a factor. */
+export const zoomedFactor = (factor: number, direction: ZoomDirection): number =>
+  zoomed(Math.round(factor * 100), direction) / 100

@@ -1,5 +1,11 @@
 import type { Page } from "@ferrune/engine"
-import { type PermissionSetting, type SitePermission, type TabId, type ZoomDirection, zoomed } from "@ferrune/protocol"
+import {
+  type PermissionSetting,
+  type SitePermission,
+  type TabId,
+  type ZoomDirection,
+  zoomedFactor,
+} from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../cores.ts"
 import { originOf, withSetting } from "../profiles/site-permissions.ts"
@@ -13,8 +19,7 @@ export const makeSiteControls = (browser: Cores) => {
     return (id !== undefined && browser.tabs.get(id)?.profile) || browser.profiles.shown
   }
 
-  const zoom = (page: Page, direction: ZoomDirection) =>
-    page.setZoom(zoomed(Math.round(page.zoom() * 100), direction) / 100)
+  const zoom = (page: Page, direction: ZoomDirection) => page.setZoom(zoomedFactor(page.zoom(), direction))
 
   /** A page beside the active one has no place for the toast. */
   const tellZoom = (page: Page) => {

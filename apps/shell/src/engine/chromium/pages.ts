@@ -20,7 +20,7 @@ import {
   ShownClient,
   unlessGone,
 } from "@ferrune/platform"
-import { Channel, zoomed } from "@ferrune/protocol"
+import { Channel, zoomedFactor } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { ConsoleRecorder } from "./console-recorder.ts"
 import { devToolsOf } from "./devtools-client.ts"
@@ -129,7 +129,7 @@ const passOnMessages = (native: NativePage, page: Page): void => {
 
 const zoomByWheel = (native: NativePage): void => {
   native.on("wheelZoom", (direction) => {
-    native.setZoom(zoomed(Math.round(native.zoom * 100), direction) / 100)
+    native.setZoom(zoomedFactor(native.zoom, direction))
     native.tell({ _tag: "ZoomedByWheel" })
   })
 }

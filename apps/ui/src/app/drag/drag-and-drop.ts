@@ -1,7 +1,6 @@
 import { TAB_DRAG_TYPE } from "@ferrune/interface/kit"
 import type { Send } from "@ferrune/interface/runtime"
-import { FolderId, TabId } from "@ferrune/protocol"
-import type { DragMessage, Dropped } from "./message.ts"
+import type { DragMessage } from "./message.ts"
 import type { DragItem, DropSlot } from "./model.ts"
 
 const FOLDER_DRAG_TYPE = "application/x-vesk-folder"
@@ -11,6 +10,8 @@ type Accepted = "tabs" | "tabs and folders"
 
 /** What is dragged out of this very document: a page can give the same types to what is dragged out of it. */
 let begun: DragItem | undefined
+
+const typeOf = ({ _tag }: DragItem): string => (_tag === "Tab" ? TAB_DRAG_TYPE : FOLDER_DRAG_TYPE)
 
 /** What hangs at the pointer is a picture of the element alone, which needs a ground of its own over any page. */
 const liftForPicture = ({ dataset }: HTMLElement): void => {
@@ -26,7 +27,7 @@ export const dragSource = (item: DragItem, send: Sending) => ({
     if (dataTransfer === null) return
     event.stopPropagation()
     begun = item
-    dataTransfer.setData(item._tag === "Tab" ? TAB_DRAG_TYPE : FOLDER_DRAG_TYPE, item.id)
+    dataTransfer.setData(typeOf(item), item.id)
     dataTransfer.effectAllowed = "move"
     liftForPicture(event.currentTarget as HTMLElement)
     send(
@@ -43,15 +44,7 @@ export const dragSource = (item: DragItem, send: Sending) => ({
 })
 
 const accepts = ({ types }: DataTransfer, accepted: Accepted): boolean =>
-  begun !== undefined &&
-  (types.includes(TAB_DRAG_TYPE) || (accepted === "tabs and folders" && types.includes(FOLDER_DRAG_TYPE)))
-
-const droppedMessage = (data: Pick<DataTransfer, "getData">, slot: DropSlot): Dropped | undefined => {
-  const tab = data.getData(TAB_DRAG_TYPE)
-  if (tab !== "") return { _tag: "Dropped", item: { _tag: "Tab", id: TabId.make(tab) }, slot }
-  const folder = data.getData(FOLDER_DRAG_TYPE)
-  return folder === "" ? undefined : { _tag: "Dropped", item: { _tag: "Folder", id: FolderId.make(folder) }, slot }
-}
+  begun !== undefined && types.includes(typeOf(begun)) && (accepted === "tabs and folders" || begun._tag === "Tab")
 
 /** Where the pointer is in the element, from 0 at its start to 1 at its end. */
 export type PointerPart = { readonly across: number; readonly down: number }
@@ -82,9 +75,9 @@ export const dropTarget = (accepted: Accepted, slotAt: (part: PointerPart) => Dr
     onDragEnter: over,
     onDragOver: over,
     onDrop: accepting((event, data) => {
-      const message = droppedMessage(data, slotAt(partOf(event)))
-      // Of an element that is gone by then, no end is heard.
-      if (message !== undefined && message.item.id === begun?.id) send(message)
+      // Of an element that was gone at the end of its drag, none is heard, and what is dropped now may be a page's.
+      if (begun && data.getData(typeOf(begun)) === begun.id)
+        send({ _tag: "Dropped", item: begun, slot: slotAt(partOf(event)) })
     }),
   }
 }
