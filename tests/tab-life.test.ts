@@ -52,6 +52,7 @@ share(setUp, tearDown)
 afterEach(() => browser.closeTabs())
 
 const inWindow = (method: string, parameters: object = {}) => browser.ask({ _tag: "Input", method, parameters })
+/** Pages don't skip it: what is typed afterwards counts as old if it has to wait for them. */
 const skip = (milliseconds: number) => browser.ask({ _tag: "SkipTime", milliseconds })
 
 const press = async (key: keyof typeof KEYS) => {
@@ -137,6 +138,41 @@ test("a preview finds text in its own page, and Escape closes one after the othe
   await eventually(() => press("Escape").then(async () => (await browser.state()).peek), null)
 })
 
+const moveToOtherProfile = async (id: TabId) => {
+  await browser.send({ _tag: "ShowTabMenu", id, x: 100, y: 100 })
+  const { menu } = await browser.until("the menu", (state) => state.menu !== null)
+  const move = menu!.items.find((item) => item._tag === "Submenu" && item.label === "Move to Profile")
+  const [profile] = move?._tag === "Submenu" ? move.items : []
+  if (profile?._tag === "Action") await browser.send({ _tag: "ChooseMenuItem", menu: menu!.id, item: profile.id })
+}
+
+test.each([
+  ["move to another profile", "NewProfile", moveToOtherProfile],
+  [
+    "go with the private profile",
+    "NewPrivateProfile",
+    () => browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" }),
+  ],
+] as const)("a page that objects doesn't %s before its user agrees", async (_, create, leave) => {
+  await browser.send({ _tag: "RunAction", id: create })
+  await browser.until(
+    "the command bar of a new profile",
+    ({ overlay, tabs }) => overlay?._tag === "Palette" && tabs.length === 0,
+  )
+  await browser.send({ _tag: "CloseOverlay" })
+  const id = await open("objects")
+  await userOf(() => browser).type("x")
+  const { activeProfileId } = await browser.until("what was typed", ({ tabs }) => tabs[0]?.title === "objectsx")
+  const questions = questionsOf(() => browser)
+
+  await leave(id)
+  expect(await questions.answer("Stay")).toContain("Leave this site?")
+  expect(await browser.state()).toMatchObject({ activeProfileId, tabs: [{ id, title: "objectsx" }] })
+  await leave(id)
+  await questions.answer("Leave")
+  await browser.until("no tab", ({ tabs }) => tabs.every((tab) => tab.id !== id))
+})
+
 test("an idle tab sleeps, and shows its picture until its page is back", async () => {
   const id = await open("idle")
   const pictures = () => readdirSync(join(folder.path, "snapshots"))
@@ -198,43 +234,6 @@ test("a page that objects to closing goes on as it was when its user stays, and 
     await press("Enter")
     expect((await browser.state()).tabs).toEqual([])
   }, PAUSING)
-})
-
-const moveToOtherProfile = async (id: TabId) => {
-  await browser.send({ _tag: "ShowTabMenu", id, x: 100, y: 100 })
-  const { menu } = await browser.until("the menu", (state) => state.menu !== null)
-  const move = menu!.items.find((item) => item._tag === "Submenu" && item.label === "Move to Profile")
-  const [profile] = move?._tag === "Submenu" ? move.items : []
-  if (profile?._tag === "Action") await browser.send({ _tag: "ChooseMenuItem", menu: menu!.id, item: profile.id })
-}
-
-test.each([
-  ["move to another profile", "NewProfile", moveToOtherProfile],
-  [
-    "go with the private profile",
-    "NewPrivateProfile",
-    () => browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" }),
-  ],
-] as const)("a page that objects doesn't %s before its user agrees", async (_, create, leave) => {
-  await browser.send({ _tag: "RunAction", id: create })
-  await browser.until(
-    "the command bar of a new profile",
-    ({ overlay, tabs }) => overlay?._tag === "Palette" && tabs.length === 0,
-  )
-  await browser.send({ _tag: "CloseOverlay" })
-  const id = await open("objects")
-  const user = userOf(() => browser)
-  await user.click(900, 600)
-  await user.type("x")
-  const { activeProfileId } = await browser.until("what was typed", ({ tabs }) => tabs[0]?.title === "objectsx")
-  const questions = questionsOf(() => browser)
-
-  await leave(id)
-  expect(await questions.answer("Stay")).toContain("Leave this site?")
-  expect(await browser.state()).toMatchObject({ activeProfileId, tabs: [{ id, title: "objectsx" }] })
-  await leave(id)
-  await questions.answer("Leave")
-  await browser.until("no tab", ({ tabs }) => tabs.every((tab) => tab.id !== id))
 })
 
 test("a pinned tab's link to another site is previewed, and the preview becomes a tab", async () => {
