@@ -21,7 +21,7 @@ let accent: string | undefined
 
 /** Chromium tells only what a key is without Shift and AltGraph. */
 export const keepAccent = async ({ code, shift }: HeldKey): Promise<void> => {
-  const layout = shift ? undefined : await navigator.keyboard?.getLayoutMap()
+  const layout = shift ? undefined : await navigator.keyboard?.getLayoutMap().catch(() => undefined)
   accent = COMBINING[layout?.get(code) ?? ""]
 }
 
@@ -31,7 +31,7 @@ export const dropAccent = (): void => {
 
 /** The letter with the accent that it lacks. One that Chromium has put together is whole. */
 export const completed = (letter: string): string => {
-  const whole = (letter + (accent ?? "")).normalize("NFC")
+  const whole = accent && (letter + accent).normalize("NFC")
   accent = undefined
-  return [...whole].length === 1 ? whole : letter
+  return whole && [...whole].length === 1 ? whole : letter
 }
