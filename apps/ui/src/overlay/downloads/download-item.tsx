@@ -1,4 +1,4 @@
-import { IconButton, ownAddress } from "@ferrune/interface/kit"
+import { type Glyph, IconButton, ownAddress } from "@ferrune/interface/kit"
 import { memo, type Send } from "@ferrune/interface/runtime"
 import { canRetry, type Download, downloadProgress, isDownloadActive, thumbnailUrl } from "@ferrune/protocol"
 import { fileKindLabel } from "./download-text.ts"
@@ -54,36 +54,16 @@ const progressBar = (download: Download) => {
 
 const action = ({ download, reveal, send }: ItemProps) => {
   const { id, name } = download
-  if (isDownloadActive(download))
-    return (
-      <IconButton
-        small
-        icon="close"
-        label={`Cancel Download: ${name}`}
-        title="Cancel Download"
-        // The second click of a double one was meant for what stood here before, to try again.
-        onClick={({ detail }) => detail > 1 || send({ _tag: "ClickedCancel", id })}
-      />
-    )
-  if (canRetry(download))
-    return (
-      <IconButton
-        small
-        icon="reload"
-        label={`Retry: ${name}`}
-        title="Retry"
-        onClick={() => send({ _tag: "ClickedRetry", id })}
-      />
-    )
-  return (
-    <IconButton
-      small
-      icon="search"
-      label={`${reveal}: ${name}`}
-      title={reveal}
-      onClick={() => send({ _tag: "ClickedReveal", id })}
-    />
+  const button = (icon: Glyph, text: string, onClick: (event: MouseEvent) => void) => (
+    <IconButton small icon={icon} label={`${text}: ${name}`} title={text} onClick={onClick} />
   )
+  if (isDownloadActive(download))
+    return button("close", "Cancel Download", ({ detail }) => {
+      // The second click of a double one was meant for what stood here before, to try again.
+      if (detail <= 1) send({ _tag: "ClickedCancel", id })
+    })
+  if (canRetry(download)) return button("reload", "Retry", () => send({ _tag: "ClickedRetry", id }))
+  return button("search", reveal, () => send({ _tag: "ClickedReveal", id }))
 }
 
 const isFailed = ({ state }: Download): boolean => state === "Cancelled" || state === "Interrupted"

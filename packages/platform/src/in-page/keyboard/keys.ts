@@ -53,8 +53,8 @@ export const holdKeys = (): void => {
   }
   on("control", awaitZoom)
 
-  listen(window, "keypress", keys.hearCharacter)
   // The only listeners of ours that every key passes.
+  listen(window, "keypress", keys.hearCharacter)
   listen(window, "keyup", (event: KeyboardEvent) => {
     if (!event.isTrusted) return
     owner.comesUp(event)
