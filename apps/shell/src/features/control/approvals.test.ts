@@ -65,6 +65,22 @@ test("what is allowed once holds for one request, and frames that were refused s
   expect(boxes).toHaveLength(3)
 })
 
+test("a frame's question holds up other frames of its site, and nothing else", async () => {
+  const { mayRead, boxes } = asking([])
+  const told: Array<string> = []
+  const read = (url: string) => void Effect.runPromise(mayRead(url)).then((isAllowed) => told.push(`${isAllowed} ${url}`))
+  for (const url of ["https://paypal.com/button", "https://paypal.com/pay", "https://wise.com/", "https://example.com/"])
+    read(url)
+  await vi.waitFor(() => expect(told).toEqual(["true https://example.com/"]))
+  expect(boxes.map(({ message }) => message)).toEqual(["Let an agent use paypal.com?", "Let an agent use wise.com?"])
+})
+
+test("frames of one site that are read at once share the answer that refuses them", async () => {
+  const { mayRead, boxes } = asking([0])
+  const both = ["https://paypal.com/button", "https://paypal.com/pay"].map((url) => Effect.runPromise(mayRead(url)))
+  expect([await Promise.all(both), boxes.length]).toEqual([[false, false], 1])
+})
+
 test("a question that the user doesn't answer is refused in a minute, in a window that was hidden", async () => {
   const { approve, shown } = asking([])
   const answer = await Effect.runPromise(

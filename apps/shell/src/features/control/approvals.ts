@@ -69,7 +69,13 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   /** Frames of these sites stay unread: many pages hold one, which is not worth a question each time. */
   const refusedFrames = new Set<string>()
 
-  const oneFrameAtATime = Semaphore.makeUnsafe(1)
+  /** For each kind of question: frames of the same site wait for one answer, and nothing else does. */
+  const turns = new Map<string, Semaphore.Semaphore>()
+  const inTurn = ({ kind }: Question) => {
+    const turn = turns.get(kind) ?? Semaphore.makeUnsafe(1)
+    turns.set(kind, turn)
+    return turn.withPermit
+  }
 
   let stop = Deferred.makeUnsafe<void>()
 
@@ -133,14 +139,17 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
       Effect.forEach(sensitiveWithin(host, sites), (site) => approve(siteQuestion(site)), { discard: true }),
     )
 
-  const mayRead = Effect.fnUntraced(function* (url: string) {
-    const question = yield* questionAt(url)
-    if (question === undefined || (yield* isAllowed(question))) return true
+  const askToRead = Effect.fnUntraced(function* (question: Question) {
     if (refusedFrames.has(question.kind)) return false
     const mayNow = yield* Effect.match(approve(question), { onSuccess: () => true, onFailure: () => false })
     if (!mayNow) refusedFrames.add(question.kind)
     return mayNow
-  }, oneFrameAtATime.withPermit)
+  })
+
+  const mayRead = Effect.fnUntraced(function* (url: string) {
+    const question = yield* questionAt(url)
+    return question === undefined || (yield* isAllowed(question)) || (yield* inTurn(question)(askToRead(question)))
+  })
 
   const guardExtension = (id: string | undefined) => approveAny(extensionQuestion(id))
 
