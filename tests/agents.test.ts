@@ -6,7 +6,7 @@ import type { BrowserState, TabId } from "@ferrune/protocol"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
-import { eventually, PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE, PAUSING } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
@@ -154,19 +154,46 @@ test("an agent does a day's work in the background", async () => {
   await vi.waitFor(() => expect(JSON.parse(lastEntry())).toMatchObject({ request: "tab_close", tab }), PATIENCE)
 })
 
-test("a page with unsaved changes closes for an agent only when the user agrees", async () => {
+/** A tab in the background whose page objects to being left, since the agent has typed there. */
+const openDraft = async (): Promise<TabId> => {
   const { tab } = await openTab(open("shop"))
   await agent.ask("click", { tab, ref: await refOf(tab, "Name") })
   await agent.ask("type", { tab, text: "Ann" })
+  await agent.ask("press", { tab, key: "a" })
   await browser.runInPage(tab, "onbeforeunload = (event) => event.preventDefault(); 1")
-  const refused = agent.ask("tab_close", { tab })
-  expect(await questions.answer("Stay")).toContain("Leave this site?")
-  expect(await refused).toContain("Denied: The user stays")
-  expect(await browser.runInPage(tab, "document.querySelector('[name=name]').value")).toBe("Ann")
-  const closed = agent.ask("tab_close", { tab })
-  await questions.answer("Leave")
-  await closed
-  expect((await browser.state()).tabs).toEqual([])
+  return tab as TabId
+}
+
+test("what only an agent typed is its own to lose, what the user typed there is theirs, and nobody is asked", async () => {
+  await browser.send({ _tag: "OpenTab", input: open("mine") })
+  const mine = (await browser.until("the user's page", ({ tabs }) => tabs[0]?.title === "Page /mine")).activeTabId
+  const [closed, itself, shared] = [await openDraft(), await openDraft(), await openDraft()]
+  await agent.ask("tab_close", { tab: closed })
+  await browser.runInPage(itself, "document.querySelector('button').onclick = () => window.close(); 1")
+  expect(await agent.ask("click", { tab: itself, ref: await refOf(itself, "Order") })).toContain(
+    "it has closed meanwhile",
+  )
+
+  const nameIn = (tab: string) => browser.runInPage(tab, "document.querySelector('[name=name]').value")
+  await browser.send({ _tag: "SelectTab", id: shared })
+  await vi.waitFor(async () => {
+    await user.type("!")
+    expect(await nameIn(shared)).toContain("Anna!")
+  }, PAUSING)
+  await browser.send({ _tag: "SelectTab", id: mine as TabId })
+  const { id: group } = await agent.ask<{ readonly id: string }>("group_create", {
+    name: "Drafts",
+    tabs: [shared, await openDraft()],
+  })
+  const refusal = `NotAvailable: The page of tab ${shared} has changes of its user that may not be saved`
+  expect(await agent.ask("tab_close", { tab: shared })).toContain(refusal)
+  expect(await agent.ask("group_close", { group })).toContain(refusal)
+  expect(await agent.ask("tab_navigate", { tab: shared, url: open() })).toMatchObject({ dialog: "beforeunload: " })
+  expect(await agent.ask("dialog", { tab: shared, accept: true })).toContain(refusal)
+  await agent.ask("dialog", { tab: shared, accept: false })
+  expect(await nameIn(shared)).toContain("Anna!")
+  const { activeTabId, tabs } = await browser.state()
+  expect([activeTabId, tabs.length, await questions.isAsked()]).toEqual([mine, 3, false])
 })
 
 test("a page gets files, and leaves some, only when the user agrees", async () => {
@@ -357,9 +384,13 @@ test("a page that an agent opened asks also when it goes on by itself later, and
   await eventually(urlOf, guarded("mine"))
 })
 
-test("a frame that was allowed once is asked about again, and takes no click that was meant for its page", async () => {
+test("a frame that was allowed once is asked about again, holds up no other page, and takes no click that was meant for its page", async () => {
   const { tab } = await openTab(open("trap"))
+  const other = await openTab(open("other"))
   const read = agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
+  await eventually(questions.isAsked, true)
+  expect(await agent.ask("snapshot", { tab: other.tab })).toMatchObject({ title: "Page /other" })
+  expect(await questions.isAsked()).toBe(true)
   await questions.answer("Allow Once")
   const [button, field] = (await read).snapshot.match(/(?<=ref=)e\d+/g) ?? []
   const again = agent.ask("snapshot", { tab, ref: field })

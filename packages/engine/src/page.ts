@@ -96,6 +96,8 @@ export interface Page {
   readonly isLoading: () => boolean
   /** Media playing, being captured, unsaved input, or a frame in use: the page must not be put to sleep. */
   readonly isInUse?: () => boolean
+  /** The user has typed or clicked in the documents that it shows, not only a program that drives it. */
+  readonly isTouched?: () => boolean
   readonly processId?: () => number | undefined
   readonly isAudible: () => boolean
   readonly isMuted: () => boolean

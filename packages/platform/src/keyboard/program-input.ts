@@ -156,7 +156,24 @@ const borrow = async (input: Input): Promise<unknown> => {
   throw new DevToolsError("Input", "Refused", "The browser is asking its user something")
 }
 
-export const pressMouse = (page: NativePage, send: Input["send"]): Promise<unknown> => borrow({ page, send })
+/** A page tells of a press a little later than it is answered. */
+const PRESS_TOLD_WITHIN_MS = 500
+const pressedUntil = new WeakMap<NativePage, number>()
+
+/** Whether a press that a page tells of is a program's. */
+export const isPressedByProgram = (page: NativePage): boolean => performance.now() < (pressedUntil.get(page) ?? 0)
+
+export const pressMouse = (page: NativePage, send: Input["send"]): Promise<unknown> => {
+  const press = async () => {
+    pressedUntil.set(page, Number.POSITIVE_INFINITY)
+    try {
+      return await send()
+    } finally {
+      pressedUntil.set(page, performance.now() + PRESS_TOLD_WITHIN_MS)
+    }
+  }
+  return borrow({ page, send: press })
+}
 
 type KeyEvent = Partial<Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "code" | "modifiers">>
 

@@ -82,7 +82,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly navigation = new PageNavigation(this)
   /** Each agrees to where the main frame goes, or keeps it where it is. */
   readonly requestGuards = new Set<(url: string, isByPage: boolean) => Promise<boolean>>()
-  readonly leaving = new LeaveQuestion((isClosing) => this.#mayLeave(isClosing))
+  readonly leaving = new LeaveQuestion((isClosing, isByPage) => this.#mayLeave(isClosing, isByPage))
   /** The number that extensions know it by: that of its tab, which may have had other pages before. */
   tabId: number
   readonly #source: FrameSource
@@ -373,8 +373,13 @@ export class NativePage extends Emitter<NativePageEvents> {
     void unlessGone(session.send("Emulation.setFocusEmulationEnabled", { enabled: !this.#isThrottled }))
   }
 
-  /** A popup has no handler to ask, and could otherwise never go on. Closing a driven page is up to its user alone. */
-  #mayLeave(isClosing: boolean): boolean | Promise<boolean> {
+  /**
+   * A popup has no handler to ask, and could otherwise never go on. Closing a driven page is up to its user alone, unless it
+   * closes itself: then it brings nobody before a question, and loses only what a program did there.
+   */
+  #mayLeave(isClosing: boolean, isByPage: boolean): boolean | Promise<boolean> {
+    const { isTouched } = this.activity
+    if (isClosing && isByPage && this.dialogs.isDriven && !(isTouched && this.isInSight)) return !isTouched
     const askUser = (signal?: AbortSignal) => this.handlers.beforeUnload?.(signal) ?? this.isPopup
     if (isClosing || !this.dialogs.isDriven) return askUser()
     return this.dialogs.mayLeave(async (signal) => ((await this.inSight(signal)) ? askUser(signal) : undefined))

@@ -38,6 +38,8 @@ export interface FromPage {
   readonly suggested: Suggested | null
   readonly title: string
   readonly toldAll: null
+  /** Only the mouse may have been a program's. */
+  readonly touched: "Keyboard" | "Mouse"
   readonly typed: TypedKey
   readonly typingFor: TypingQuestion
   readonly wheelZoom: boolean

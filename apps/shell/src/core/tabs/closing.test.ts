@@ -163,6 +163,25 @@ it(
 )
 
 it(
+  "asks nobody when agents close many tabs, and keeps those in which the user did something that isn't saved",
+  inBrowser(function* (browser) {
+    const [agents, users, saved, shown] = [open(browser), open(browser), open(browser), open(browser)]
+    yield* browser.pass()
+    Object.assign(pageOf(agents), { busy: true, objects: true })
+    Object.assign(pageOf(users), { busy: true, objects: true, touched: true })
+    Object.assign(pageOf(saved), { busy: true, touched: true })
+    browser.tabs.remove([agents.id, users.id, saved.id], false)
+    yield* browser.pass(60_000)
+    expect([agents, users, saved].map((tab) => isOpen(browser, tab))).toEqual([false, true, false])
+    expect([browser.question(), browser.tabs.active(), browser.tabs.isUnloading(users.id)]).toEqual([
+      undefined,
+      shown,
+      false,
+    ])
+  }),
+)
+
+it(
   "lets several tabs close only once the user leaves all pages that object, and then shows the tab from before",
   inBrowser(function* (browser) {
     const [first, second, shown] = [open(browser), open(browser), open(browser)]

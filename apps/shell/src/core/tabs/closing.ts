@@ -26,6 +26,8 @@ interface Unloading {
   /** The tab stays in its place, asleep. */
   readonly rests: boolean
   readonly leaves?: ((tab: TabRecord) => void) | undefined
+  /** It stays when its page objects. */
+  readonly isUnasked?: boolean
   /** Absent while the user is asked whether to leave. */
   deadline?: Fiber.Fiber<void> | undefined
 }
@@ -81,7 +83,7 @@ export const makeClosing = (browser: Cores) => {
 
   /**
    * Closes tabs for good, wherever they stand; a page with unsaved input may object first. `leaves` hears of each that does
-   * close.
+   * close. Those that can't be reopened aren't closed by the user, who is asked nothing and loses nothing.
    */
   const remove = (ids: ReadonlyArray<TabId>, reopenable: boolean, leaves?: (tab: TabRecord) => void) => {
     const isActive = (id: TabId) => browser.profiles.shown.activeTabId === id
@@ -90,10 +92,10 @@ export const makeClosing = (browser: Cores) => {
       const tab = browser.tabs.get(id)
       const page = tab && live(tab)
       if (tab === undefined) continue
-      if (!page?.isInUse?.()) {
+      if (!page?.isInUse?.() || !(reopenable || page.isTouched?.())) {
         leaves?.(tab)
         close(id, reopenable)
-      } else if (!unloading.has(id)) unload(tab, page, { reopenable, rests: false, leaves })
+      } else if (!unloading.has(id)) unload(tab, page, { reopenable, rests: false, leaves, isUnasked: !reopenable })
     }
   }
 
@@ -112,15 +114,19 @@ export const makeClosing = (browser: Cores) => {
     return leaves
   }
 
+  const askInTurn = async (id: TabId, signal?: AbortSignal): Promise<boolean> => {
+    while (question) await question
+    question = askInTab(id, signal)
+    return question.finally(() => {
+      question = undefined
+    })
+  }
+
   /** The same for a tab's page, which is shown meanwhile; "Stay" also keeps a tab that was closing. */
   const mayUnload = async (id: TabId, signal?: AbortSignal): Promise<boolean> => {
     const closing = unloading.get(id)
     stopDeadline(closing)
-    while (question) await question
-    question = askInTab(id, signal)
-    const leaves = await question.finally(() => {
-      question = undefined
-    })
+    const leaves = !closing?.isUnasked && (await askInTurn(id, signal))
     if (closing === undefined || unloading.get(id) !== closing) return leaves
     if (leaves) {
       startDeadline(id, closing)
@@ -133,16 +139,25 @@ export const makeClosing = (browser: Cores) => {
     return false
   }
 
+  /** A frozen page could not object. */
+  const thawedPage = (id: TabId): Page | undefined => {
+    const tab = browser.tabs.get(id)
+    const page = tab && live(tab)
+    if (page?.freezing?.isFrozen()) page.freezing.resume()
+    return page
+  }
+
+  /** The tabs whose pages object to closing after their user did something there. Nobody is asked. */
+  const heldByUser = async (ids: ReadonlyArray<TabId>): Promise<ReadonlyArray<TabId>> => {
+    const touched = ids.filter((id) => browser.tabs.pageOf(id)?.isTouched?.())
+    const objections = await Promise.all(touched.map((id) => thawedPage(id)?.objectsToClosing?.()))
+    return touched.filter((_, index) => objections[index])
+  }
+
   /** Whether these tabs may close for good, all of them or none: their pages are asked first, and the user about each that objects. */
-  const mayClose = async (ids: ReadonlyArray<TabId>, signal?: AbortSignal): Promise<boolean> => {
+  const mayClose = async (ids: ReadonlyArray<TabId>): Promise<boolean> => {
     const before = browser.tabs.active()
-    const held = ids.flatMap((id) => {
-      const tab = browser.tabs.get(id)
-      const page = tab && live(tab)
-      // A frozen page could not object.
-      if (page?.freezing?.isFrozen()) page.freezing.resume()
-      return heldPage(page, () => mayUnload(id, signal))
-    })
+    const held = ids.flatMap((id) => heldPage(thawedPage(id), () => mayUnload(id)))
     const leaves = await mayLeaveAll(held)
     const active = browser.tabs.active()
     // A user who was only shown the page for the question wants to go back.
@@ -218,6 +233,7 @@ export const makeClosing = (browser: Cores) => {
     askToLeave,
     mayUnload,
     mayClose,
+    heldByUser,
     finishClosing,
     isUnloading: (id: TabId): boolean => unloading.has(id),
     close,

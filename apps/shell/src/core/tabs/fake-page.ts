@@ -13,6 +13,7 @@ export class FakePage implements Page {
   /** Never answers a request to close. */
   hangs = false
   busy = false
+  touched = false
   audible = false
   muted = false
   frozen = false
@@ -103,6 +104,7 @@ export class FakePage implements Page {
   title = () => (this.#destroyed ? "" : this.#title)
   isLoading = () => this.#loading && !this.#destroyed
   isInUse = () => this.busy
+  isTouched = () => this.touched
   processId = () => this.process
   isAudible = () => this.audible
   isMuted = () => this.muted

@@ -152,6 +152,7 @@ export const pageOf = (native: NativePage): Page => {
     },
     isDestroyed: () => native.isDestroyed,
     isInUse: () => native.isInUse,
+    isTouched: () => native.activity.isTouched,
     processId: () => native.frame && processIdOf(native.frame.tree),
     isAudible: () => !native.isDestroyed && native.isAudible,
     isMuted: () => !native.isDestroyed && native.isMuted,

@@ -68,8 +68,14 @@ test("what is allowed once holds for one request, and frames that were refused s
 test("a frame's question holds up other frames of its site, and nothing else", async () => {
   const { mayRead, boxes } = asking([])
   const told: Array<string> = []
-  const read = (url: string) => void Effect.runPromise(mayRead(url)).then((isAllowed) => told.push(`${isAllowed} ${url}`))
-  for (const url of ["https://paypal.com/button", "https://paypal.com/pay", "https://wise.com/", "https://example.com/"])
+  const read = (url: string) =>
+    void Effect.runPromise(mayRead(url)).then((isAllowed) => told.push(`${isAllowed} ${url}`))
+  for (const url of [
+    "https://paypal.com/button",
+    "https://paypal.com/pay",
+    "https://wise.com/",
+    "https://example.com/",
+  ])
     read(url)
   await vi.waitFor(() => expect(told).toEqual(["true https://example.com/"]))
   expect(boxes.map(({ message }) => message)).toEqual(["Let an agent use paypal.com?", "Let an agent use wise.com?"])

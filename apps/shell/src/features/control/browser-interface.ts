@@ -40,7 +40,7 @@ const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
     select: tabs.select,
     selectTabAt: tabs.selectAt,
     selectProfileAt: profiles.selectAt,
-    mayClose: (id: TabId, signal: AbortSignal) => tabs.mayClose([id], signal),
+    heldByUser: tabs.heldByUser,
     close: (id: TabId) => tabs.close(id, false),
     closeGroup: (id: GroupId) => tabs.closeGroup(id, false),
     move: tabs.move,

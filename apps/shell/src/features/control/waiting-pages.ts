@@ -7,6 +7,11 @@ const CHECK_MS = 100
 
 type Asking = Pick<BrowserInterface, "signInOf" | "trustQuestionFor" | "wakePage">
 
+export const heldFailure = (tab: TabId): ControlError => {
+  const hint = "only they can leave it, once you show the tab with tab_select"
+  return fail("NotAvailable", `The page of tab ${tab} has changes of its user that may not be saved: ${hint}`)
+}
+
 /** The question to its user that a tab's page waits for, and what an agent is told of it. */
 const questionIn = (browser: Asking, tab: TabId): readonly [question: object, told: string] | undefined => {
   const signIn = browser.signInOf(tab)
@@ -17,6 +22,19 @@ const questionIn = (browser: Asking, tab: TabId): readonly [question: object, to
   const told = `The certificate of ${hostOf(url)} isn't trusted: the user is asked whether to visit it, so try again later`
   return trust && [trust, told]
 }
+
+/**
+ * What only agents did in a page is theirs to lose. Fails when one of the tabs has more, which nobody but its user may give
+ * up.
+ */
+export const refuseHeld = (
+  { heldByUser }: Pick<BrowserInterface, "heldByUser">,
+  tabs: ReadonlyArray<TabId>,
+): Effect.Effect<void, ControlError> =>
+  Effect.flatMap(
+    Effect.promise(() => heldByUser(tabs)),
+    ([held]) => (held === undefined ? Effect.void : Effect.fail(heldFailure(held))),
+  )
 
 /** Fails when the tab's page begins to wait for its user. */
 export const refuseWaiting = (browser: Asking, tab: TabId): Effect.Effect<never, ControlError> =>

@@ -25,6 +25,8 @@ export interface Driver {
   readonly unlisten: <E extends Event>(target: EventTarget, type: string, listener: (event: E) => void) => void
   /** Ends it, and gives what was not fetched yet. */
   readonly leave: () => ReadonlyArray<Message>
+  /** The user has typed in the document, or it got back what they typed before. */
+  hasUsersText?: boolean
   /** Of a search in the document. */
   marks?: Marks
   /** Of the field with a list that had the focus last. */

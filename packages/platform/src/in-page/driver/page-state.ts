@@ -5,6 +5,7 @@ interface PageState {
   readonly url: string
   readonly scroll: readonly [x: number, y: number]
   readonly fields: ReadonlyArray<Entry>
+  readonly hasUsersText: boolean
 }
 
 const AFTER_INPUT_MS = 250
@@ -19,7 +20,7 @@ const here = (): string => location.href.replace(/#.*/s, "")
 /** Tells where the user is in the page and what is filled in but not sent, and brings both back in a later document. */
 export const keepPageState = (): void => {
   if (window !== top) return
-  const { listen, unlisten, on, send } = ferrune
+  const { listen, unlisten, on, push, send } = ferrune
   const edited = makeEditedFields()
   let awaited: ReadonlyArray<Entry> = []
   let hasReturned = false
@@ -29,7 +30,8 @@ export const keepPageState = (): void => {
 
   const report = (hasScrolled = false): void => {
     const fields = [...edited.entries(), ...awaited]
-    const state: PageState = { url: here(), scroll: [Math.round(scrollX), Math.round(scrollY)], fields }
+    const scroll = [Math.round(scrollX), Math.round(scrollY)] as const
+    const state: PageState = { url: here(), scroll, fields, hasUsersText: ferrune.hasUsersText === true }
     const filled = fields.length > 0 ? JSON.stringify([location.href, fields]) : ""
     if (filled !== told || hasScrolled) send("pageState", JSON.stringify(state), "latest")
     told = filled
@@ -71,7 +73,7 @@ export const keepPageState = (): void => {
     if (awaited.length > 0) setTimeout(refill, REFILL_PAUSE_MS, tries - 1)
   }
   on("return", (text) => {
-    const { url, scroll, fields }: PageState = JSON.parse(text)
+    const { url, scroll, fields, hasUsersText }: PageState = JSON.parse(text)
     if (url !== here()) return
     // The user may have read on from the address's anchor.
     const isUnmoved = (scrollX === 0 && scrollY === 0) || (!hasReturned && location.hash !== "")
@@ -79,6 +81,11 @@ export const keepPageState = (): void => {
     if (hasReturned) return
     hasReturned = true
     awaited = fields
-    if (fields.length > 0) refill(REFILL_TRIES)
+    if (fields.length === 0) return
+    if (hasUsersText) {
+      ferrune.hasUsersText = true
+      push("touched", "Keyboard")
+    }
+    refill(REFILL_TRIES)
   })
 }

@@ -53,6 +53,13 @@ export const holdKeys = (): void => {
   }
   on("control", awaitZoom)
 
+  const TYPES = /^(.|Enter|Backspace|Delete|Process|Unidentified)$/su
+  const noteTyping = (event: KeyboardEvent): void => {
+    if (ferrune.hasUsersText || !TYPES.test(event.key) || isCommandKey(event)) return
+    ferrune.hasUsersText = true
+    push("touched", "Keyboard")
+  }
+
   // The only listeners of ours that every key passes.
   listen(window, "keypress", keys.hearCharacter)
   listen(window, "keyup", (event: KeyboardEvent) => {
@@ -72,7 +79,10 @@ export const holdKeys = (): void => {
       push("keyHeard", whose)
       setTimeout(() => push(event.defaultPrevented ? "keyUsed" : "keyUnused", whose))
     }
-    if (whose !== "Program") owner.goesDown(event)
+    if (whose !== "Program") {
+      owner.goesDown(event)
+      noteTyping(event)
+    }
     if (key !== "Control" || zooming) return
     awaitZoom()
     // The pointer may be in another frame.

@@ -19,7 +19,7 @@ const isRecent = (time: number): boolean => performance.now() - time < OBJECTION
  * or close that follows is held. Where nothing could be held, a navigation that leads nowhere brings out the objection first.
  */
 export class LeaveQuestion {
-  readonly #ask: (isClosing: boolean) => boolean | Promise<boolean>
+  readonly #ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>
   #frame: ControlledFrame | undefined
   #detour: WorkerDetour | undefined
   /** When the page objected to each departure whose request hasn't come yet: it may begin the next one before that. */
@@ -28,7 +28,7 @@ export class LeaveQuestion {
   #stayedAt = NEVER
   #answer: Promise<boolean> | undefined
 
-  constructor(ask: (isClosing: boolean) => boolean | Promise<boolean>) {
+  constructor(ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>) {
     this.#ask = ask
   }
 
@@ -56,7 +56,7 @@ export class LeaveQuestion {
     if (this.#answer) return this.#answer
     this.rest()
     if (!(await this.objects(departure, destination))) return true
-    const isAgreed = await this.#askOnce(destination === "")
+    const isAgreed = await this.#askOnce(destination === "", false)
     if (isAgreed) this.#agreedAt = performance.now()
     return isAgreed
   }
@@ -107,14 +107,14 @@ export class LeaveQuestion {
 
   /** A page that tries again and again would keep its user in the question. */
   async #askForPage(isClosing: boolean): Promise<boolean> {
-    const isAgreed = !isRecent(this.#stayedAt) && (await this.#askOnce(isClosing))
+    const isAgreed = !isRecent(this.#stayedAt) && (await this.#askOnce(isClosing, true))
     if (!isAgreed) this.#stayedAt = performance.now()
     return isAgreed
   }
 
-  #askOnce(isClosing: boolean): Promise<boolean> {
+  #askOnce(isClosing: boolean, isByPage: boolean): Promise<boolean> {
     const ask = async () => {
-      const isAgreed = await this.#ask(isClosing)
+      const isAgreed = await this.#ask(isClosing, isByPage)
       if (isAgreed) this.#objections = []
       return isAgreed
     }

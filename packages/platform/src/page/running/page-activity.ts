@@ -21,12 +21,19 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   readonly #inUse = new Set<PageFrame>()
   readonly #playing = new Set<PageFrame>()
   readonly #capturing = new Set<PageFrame>()
+  readonly #touched = new Set<PageFrame>()
+  readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched]
   #tree: FrameTree | undefined
   /** The question under which the main frame waits for the next media action. */
   #awaiting: string | undefined
 
   get isBusy(): boolean {
     return this.#inUse.size + this.#playing.size + this.#capturing.size > 0
+  }
+
+  /** The user has typed or clicked in its documents, not only a program. */
+  get isTouched(): boolean {
+    return this.#touched.size > 0
   }
 
   watch(tree: FrameTree): void {
@@ -47,6 +54,10 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     mark(this.#playing, frame, isPlaying)
   }
 
+  touch(frame: PageFrame): void {
+    this.#touched.add(frame)
+  }
+
   /** "Play", "Pause", "PreviousTrack" or "NextTrack"; anything else does nothing. */
   act(action: string): void {
     const answer = Object.hasOwn(ACTIONS, action) ? ACTIONS[action] : undefined
@@ -63,12 +74,12 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   }
 
   #drop(frame: PageFrame): void {
-    for (const frames of [this.#inUse, this.#playing, this.#capturing]) frames.delete(frame)
+    for (const frames of this.#all) frames.delete(frame)
   }
 
   #forget(): void {
     this.#awaiting = undefined
-    for (const frames of [this.#inUse, this.#playing, this.#capturing]) frames.clear()
+    for (const frames of this.#all) frames.clear()
   }
 }
 

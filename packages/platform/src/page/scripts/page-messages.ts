@@ -1,6 +1,7 @@
 import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
 import { decideKey, runInPopup } from "../../keyboard/page-keys.ts"
+import { isPressedByProgram } from "../../keyboard/program-input.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
 import type { TypedKey } from "../../shared/keyboard/kept-keys.ts"
 import type { HeldKey } from "../../shared/keyboard/pressed-key.ts"
@@ -83,6 +84,9 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     page.openings.rest()
   },
   mouseDown: (_, { page }) => page.clicked(),
+  touched: (by, { page, frame }) => {
+    if (by === "Keyboard" || !isPressedByProgram(page)) page.activity.touch(frame)
+  },
   step: (delta, { page }) => page.step(delta),
   // Chromium itself tells the user how to leave it.
   fullScreen: (isFull, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),

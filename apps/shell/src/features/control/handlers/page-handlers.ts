@@ -4,6 +4,7 @@ import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../driving/page-driver.ts"
 import type { SnapshotOptions } from "../../driving/reading.ts"
 import { chooseFiles } from "../chosen-files.ts"
+import { heldFailure } from "../waiting-pages.ts"
 import type { Handlers, Means } from "./handler.ts"
 
 const EVAL_TIMEOUT_MS = 30_000
@@ -158,6 +159,9 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
 
     dialog: Effect.fnUntraced(function* ({ tab: asked, accept, text = null }, client) {
       const tab = yield* road.enter(client, "dialog", asked)
+      const { dialog } = yield* driver.status(tab, driver.navigations(tab))
+      const leaves = accept && dialog?.startsWith("beforeunload") === true
+      if (leaves && (yield* road.tabContents(tab)).isTouched?.()) return yield* heldFailure(tab)
       return yield* act(tab, driver.dialog(tab, accept, text))
     }),
   } satisfies Partial<Handlers>

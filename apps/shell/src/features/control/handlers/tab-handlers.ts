@@ -3,6 +3,7 @@ import type { Page } from "@ferrune/engine"
 import { ACTIONS, actionAvailable, type GroupId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../driving/page-driver.ts"
+import { refuseHeld } from "../waiting-pages.ts"
 import type { Handlers, Means } from "./handler.ts"
 
 const LEAVES_WITHIN_MS = 1_000
@@ -60,8 +61,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
     tab_close: Effect.fnUntraced(function* (payload, client) {
       const tab = yield* road.enter(client, "tab_close", payload.tab)
       if (browser.hasTab(tab)) {
-        if (!(yield* Effect.promise((signal) => browser.mayClose(tab, signal))))
-          return yield* fail("Denied", "The user stays on this page: it has changes that may not be saved")
+        yield* refuseHeld(browser, [tab])
         browser.close(tab)
       }
       yield* road.release(tab)
@@ -119,6 +119,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
     group_close: Effect.fnUntraced(function* ({ group }, client) {
       yield* road.enterBrowser(client, "group_close")
       yield* hasGroup(group)
+      yield* refuseHeld(browser, groupOf(group)?.tabs ?? [])
       browser.closeGroup(group)
     }),
 
