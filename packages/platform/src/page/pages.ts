@@ -11,6 +11,7 @@ import {
   type FrameSurroundings,
   type PrepareTarget,
 } from "./frames/controlled-frame.ts"
+import { FileDrags } from "./frames/file-drags.ts"
 import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
 import { Interception } from "./navigation/interception.ts"
@@ -72,6 +73,7 @@ export class Pages extends Emitter<PagesEvents> {
   readonly developerTools = new DeveloperTools(() => this.devtools)
   readonly #hangs = new HangWatch(() => this.all)
   readonly #blanks = new BlankDocuments()
+  readonly #fileDrags = new FileDrags()
   readonly #byFrame = new Map<string, NativePage>()
   readonly #byTarget = new Map<string, NativePage>()
   /** Those that show the page of an extension. */
@@ -275,6 +277,7 @@ export class Pages extends Emitter<PagesEvents> {
       (page, load) =>
         load.url === DENIED_URL || page.aborted(this.rules.explain(page, this.explainFailure(page, load))),
     )
+    host.on("files.dragged", (drag) => this.#fileDrags.follow(this.#byFrame.get(drag.frame ?? ""), drag))
     on("pages.audio", (page, { audible }) => page.audioChanged(audible))
     on("pages.buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried")))
     on("pages.pinched", (page, pinch) => void page.magnifier.change(pinch.factor, pinch))

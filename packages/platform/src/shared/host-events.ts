@@ -42,6 +42,7 @@ export interface HostEvents extends FrameEvents {
   readonly "extensions.popupClosed": { readonly id: number }
   readonly "extensions.popupShown": { readonly id: number }
   readonly "floating.action": FloatingAction
+  readonly "files.dragged": FileDrag
   readonly "frames.loaded": { readonly id: number; readonly isComplete: boolean }
   readonly "frames.started": { readonly id: number }
   /** The main process itself says who is given the keyboard. */
@@ -95,6 +96,16 @@ export interface AbortedLoad {
   readonly code: number
   readonly reason: string
   readonly isMainFrame: boolean
+}
+
+/** Where a file of the interface is dragged. */
+export interface FileDrag {
+  /** That of the page under the pointer. */
+  readonly frame?: string | undefined
+  /** From its corner, in lengths of the window. */
+  readonly x: number
+  readonly y: number
+  readonly isDropped: boolean
 }
 
 export interface OpenedDialog {

@@ -1,5 +1,6 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
+import type { HostDocument } from "../host/host-document.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import { driverWorld, runOn } from "../page/frames/frame-worlds.ts"
 import { callOf } from "../script-call.ts"
@@ -16,12 +17,18 @@ const fillCarrier = async (
   await session.send("Runtime.releaseObject", { objectId })
 }
 
+/** By the session of their window. */
+const offered = new WeakMap<DevToolsSession, string>()
+
+export const fileOfferedIn = ({ session }: HostDocument): string | undefined => offered.get(session)
+
 /** Only the pointer starts a drag: the one that the present press may become carries the file. */
 export const offerFileToDrag = async (
   { session, contextId }: InterfaceDocument,
   path: string,
   picture: string,
 ): Promise<void> => {
+  offered.set(session, path)
   const { result } = await session.send("Runtime.evaluate", {
     expression: callOf(CARRIER_SCRIPT, "makeCarrier", picture),
     contextId,

@@ -82,7 +82,7 @@ export const DownloadItem = memo("DownloadItem", (props: ItemProps) => {
       draggable
       // A drag can't wait for its file, so that is asked for when one may begin.
       onPointerDown={({ button }) => button === 0 && send({ _tag: "DraggedDownload", id })}
-      onDragStart={(event) => event.dataTransfer?.files.length || event.preventDefault()}
+      onDragStart={(event) => (event.dataTransfer?.files.length ? send({ _tag: "BeganDrag" }) : event.preventDefault())}
       onContextMenu={askForMenu}
     >
       <button type="button" class="open" title={name} onClick={() => send({ _tag: "ClickedDownload", id })}>

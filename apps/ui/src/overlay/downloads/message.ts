@@ -17,4 +17,5 @@ export type DownloadsMessage =
   | { readonly _tag: "ClickedCancel"; readonly id: DownloadId }
   | { readonly _tag: "ClickedRetry"; readonly id: DownloadId }
   | { readonly _tag: "DraggedDownload"; readonly id: DownloadId }
+  | { readonly _tag: "BeganDrag" }
   | { readonly _tag: "RightClickedDownload"; readonly id: DownloadId }

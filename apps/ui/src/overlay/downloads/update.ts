@@ -42,6 +42,9 @@ export const update = (model: LayerModel<Own>, message: DownloadsMessage): Layer
       return [model, [sendCommand({ _tag: "RetryDownload", id: message.id })]]
     case "DraggedDownload":
       return [model, [sendCommand({ _tag: "DragDownload", id: message.id })]]
+    case "BeganDrag":
+      // The file may be meant for the page beneath.
+      return [model, [sendCloseOverlay]]
     case "RightClickedDownload":
       return [model, [sendCommand({ _tag: "ShowDownloadMenu", id: message.id })]]
     default:

@@ -9,6 +9,7 @@ import { awaitDocument, watchTyping } from "../keyboard/type-ahead.ts"
 import { pointedAt, watchPointer } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
 import { watchFocus } from "../window.ts"
+import { watchDrags } from "./dragged-files.ts"
 
 /** Counted from its load. */
 const DRAWS_WITHIN_MS = 300
@@ -162,6 +163,7 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
     if (frame.contentWindow) watchTyping(frame.contentWindow)
     colorEdge()
     watchPointer(frame)
+    watchDrags(frame)
     passPresses(frame)
     frame.contentWindow?.addEventListener(
       "pointerdown",
