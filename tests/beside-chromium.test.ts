@@ -200,3 +200,29 @@ test("a page and a frame in it hear of each permission what the installed Chromi
     ofFrame,
   ])
 })
+
+test("a page that closes its window and opens it anew by its name gets one each time", async () => {
+  const shop = `http://shop.localhost:${port}`
+  const login = `http://login.shop.localhost:${port}`
+  const told = encodeURIComponent(`<script>opener.postMessage(name, "*")</script>`)
+  const [plain, ours] = await inBoth(async (open) => {
+    const page = await open(`${shop}/start`)
+    await whenAt(page, "/start")
+    const windows: Array<unknown> = []
+    for (const site of [shop, shop, login, login, login, shop])
+      windows.push(
+        await run(
+          page,
+          `new Promise((done) => {
+            onmessage = ({ data }) => done([data, opened.closed])
+            setTimeout(done, 5000, "none")
+            globalThis.opened?.close()
+            opened = open("${site}/window?body=${told}", "login")
+          })`,
+        ),
+      )
+    return windows
+  })
+  expect(plain).toEqual(Array(6).fill(["login", false]))
+  expect(ours).toEqual(plain)
+})

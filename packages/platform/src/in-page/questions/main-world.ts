@@ -2,6 +2,7 @@ import type { PagePort } from "../../shared/page-port.ts"
 import { floatVideos } from "../driver/media/floating-video.ts"
 import { watchCapture, watchMedia } from "../driver/media/media.ts"
 import { refuseWindows } from "./blocked-windows.ts"
+import { replaceClosingWindows } from "./closing-windows.ts"
 import { answerWithoutPasswords } from "./credentials.ts"
 import { pickColors } from "./eye-dropper.ts"
 import { comeForward } from "./forward.ts"
@@ -41,6 +42,7 @@ if (port) {
   // A blank document has the rest too: whichever page gets its process then finds that compiled.
   tellPermissionStates(port)
   refuseWindows(port)
+  replaceClosingWindows(port)
   watchMedia(port)
   floatVideos(port)
   announceSteps(port)
