@@ -43,9 +43,27 @@ test("a window that goes on by itself is parted also where its opener let it be,
   expect(parts(stance(HERE, ALONE), stance(HERE, ALONE, "require-corp"))).toBe(true)
 })
 
-test("only a site that can't be listened to has a policy, and one that says two things has none", () => {
+test("only a site that can't be listened to has a policy", () => {
   const policies = ["http://site.example/", "http://localhost:80/", HERE].map((url) => stance(url, ALONE).policy)
   expect(policies).toEqual(["unsafe-none", ALONE, ALONE])
-  const header = { name: "cross-origin-opener-policy", value: ALONE }
-  expect(stanceOf(HERE, [header, header]).policy).toBe("unsafe-none")
+})
+
+/** Each was tried with the installed Chromium. */
+test("a policy counts when the whole header is well-formed, and not otherwise", () => {
+  const named = "cross-origin-opener-policy"
+  const policyOf = (...values: ReadonlyArray<string>) =>
+    stanceOf(
+      HERE,
+      values.map((value) => ({ name: named, value })),
+    ).policy
+  const heard = [` ${ALONE}\t`, `${ALONE};report-to="a, \\"b\\";"`, `${ALONE}; a;a=1.5; *b=c/d:e;f=?1;g=:YQ==:`]
+  expect(heard.map((value) => policyOf(value))).toEqual(heard.map(() => ALONE))
+  expect(policyOf(`${ALONE};a="b`, `c"`)).toBe(ALONE)
+  const ignored = [
+    ...[`"${ALONE}"`, "Same-Origin", `${ALONE};`, `${ALONE} ;a`, `${ALONE};;a`, `${ALONE} a`, `(${ALONE})`],
+    ...[`${ALONE}; A=b`, `${ALONE}; a= b`, `${ALONE}; a="b`, `${ALONE}; a="\\b"`, `${ALONE}; a=?2`, `${ALONE}; a=(b)`],
+    ...[`${ALONE}, ${ALONE}`, `${ALONE},`, `,${ALONE}`],
+  ]
+  expect(ignored.filter((value) => policyOf(value) !== "unsafe-none")).toEqual([])
+  expect([policyOf(ALONE, ALONE), policyOf(ALONE, "")]).toEqual(["unsafe-none", "unsafe-none"])
 })

@@ -16,10 +16,15 @@ interface Header {
   readonly value: string
 }
 
-/** A header that comes twice says nothing. */
+const TOKEN = String.raw`[a-zA-Z*][\w!#$%&'*+.^\`|~:/-]*`
+const VALUE = String.raw`${TOKEN}|"(?:[ !#-[\]-~]|\\["\\])*"|-?\d+(?:\.\d*)?|\?[01]|:[\w+/=]*:`
+/** A structured field with a single token. Chromium ignores a header with any mistake in it. */
+const ITEM = new RegExp(`^(${TOKEN})(?:; *[a-z*][a-z0-9_.*-]*(?:=(?:${VALUE}))?)*$`)
+
+/** A header that comes twice counts as one list. */
 const tokenOf = (headers: ReadonlyArray<Header>, name: string): string => {
-  const values = headers.filter((header) => header.name.toLowerCase() === name)
-  return values.length === 1 ? (values[0]?.value.split(";")[0]?.trim() ?? "") : ""
+  const values = headers.filter((header) => header.name.toLowerCase() === name).map(({ value }) => value.trim())
+  return ITEM.exec(values.join(", "))?.[1] ?? ""
 }
 
 export const stanceOf = (url: string, headers: ReadonlyArray<Header> = []): Stance => {
