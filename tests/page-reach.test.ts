@@ -37,6 +37,19 @@ test.each([
   await eventually(() => page.title, "Shown")
 })
 
+test("a page that takes back its call for a security key while it is hidden hears of that once", async () => {
+  page.view.setVisible(false)
+  await eventually(() => run("document.hidden"), true)
+  const call = GET.replace("{", "{ signal: AbortSignal.abort('enough'),")
+  await run(
+    `heard = []; onunhandledrejection = ({ reason }) => { heard.push("unhandled") }; ${call}.catch((reason) => heard.push(reason)); 1`,
+  )
+  page.view.setVisible(true)
+  await eventually(() => run("document.hidden"), false)
+  await wait(500)
+  expect(await run("heard")).toEqual(["enough"])
+})
+
 test("a page gets the pointer after a click, or when it gave it back itself", async () => {
   page.focus()
   await eventually(() => runUnclicked("document.hasFocus()"), true)

@@ -44,7 +44,7 @@ export const waitForSight = ({ ask, hear, replace, apply }: PagePort): void => {
         const leave = () => reject(signal?.reason)
         if (signal?.aborted) leave()
         signal?.addEventListener("abort", leave)
-        ask("sight", true, () => resolve(apply(native, self, args)))
+        ask("sight", true, () => (signal?.aborted ? leave() : resolve(apply(native, self, args))))
       })
     })
 }
