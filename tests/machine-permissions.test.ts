@@ -47,6 +47,8 @@ let open: (url?: string) => Promise<NativePage>
 let asked: Array<string> = []
 /** The site that the user refuses everything. */
 let refused = ""
+/** Until when the user thinks about a question. */
+let answered = Promise.resolve()
 
 beforeAll(async () => {
   chromium = await startChromium({
@@ -69,6 +71,7 @@ beforeAll(async () => {
     requestPermission: async ({ permission, url }) => {
       const { origin } = new URL(url)
       asked.push(`${permission} ${origin}`)
+      await answered
       return permission !== "clipboard-read" && origin !== refused
     },
     checkPermission: ({ url }) => new URL(url).origin !== refused,
@@ -94,6 +97,7 @@ afterAll(async () => {
 beforeEach(() => {
   requests = []
   refused = ""
+  answered = Promise.resolve()
   asked = []
 })
 
@@ -171,7 +175,8 @@ test("a frame that is too busy to be refused in time isn't taken for the page", 
   // Chromium doesn't ask for the page's next call.
   await run(page, "new Promise((done) => navigator.geolocation.watchPosition(done))")
   const beBusy = "setTimeout(() => { for (const end = Date.now() + 3150; Date.now() < end; ); })"
-  const answer = runInFrame(inner, `(() => { const answer = ${LOCATE}; ${beBusy}; return answer })()`, true)
+  const patient = LOCATE.replace("3000", "9000")
+  const answer = runInFrame(inner, `(() => { const answer = ${patient}; ${beBusy}; return answer })()`, true)
   await vi.waitFor(() => expect(asked).toHaveLength(2), PATIENCE)
   await run(page, "{ navigator.geolocation.getCurrentPosition(() => {}) }")
   expect(await answer).toBe(DENIED)
@@ -192,6 +197,30 @@ test("a page goes on hearing where it is after it was hidden", async () => {
   await move(5)
   page.view.setVisible(true)
   await hears(5)
+  page.close()
+})
+
+test("the time that a page gives for the location runs while the user is asked, which they are once they see the page", async () => {
+  const { page } = await openWithFrame()
+  const answer = Promise.withResolvers<void>()
+  answered = answer.promise
+  page.view.setVisible(false)
+  await vi.waitFor(async () => expect(await run(page, "document.hidden")).toBe(true), PATIENCE)
+  await run(
+    page,
+    `{ globalThis.heard = []
+      for (const name of ["getCurrentPosition", "watchPosition"])
+        navigator.geolocation[name](() => heard.push(name), (error) => heard.push(error.message), { timeout: 300 }) }`,
+  )
+  const hears = (news: ReadonlyArray<string>) =>
+    vi.waitFor(async () => expect(await run(page, "heard")).toEqual(news), PATIENCE)
+  await run(page, "new Promise((done) => setTimeout(done, 500))")
+  await hears([])
+  page.view.setVisible(true)
+  const late = ["Timeout expired", "Timeout expired"]
+  await hears(late)
+  answer.resolve()
+  await hears([...late, "watchPosition"])
   page.close()
 })
 
@@ -218,7 +247,8 @@ test("a call for the location that Chromium would refuse is refused by it, and t
   page.close()
 
   const insecure = await open("http://insecure.test/")
-  expect(await run(insecure, LOCATE)).toBe(DENIED)
+  for (const locate of [LOCATE, LOCATE.replace("getCurrentPosition", "watchPosition")])
+    expect(await run(insecure, locate)).toBe(DENIED)
   insecure.close()
   expect(asked).toEqual([])
 })

@@ -42,12 +42,13 @@ export const relayQuestions = (): void => {
   const relay = (question: PageQuestion) => {
     const { id, subject, details } = question
     if (subject === "mediaAction" || (subject === "check" && details === "notifications")) first.set(subject, question)
+    // Whoever asks isn't ready for an answer before the question has been put.
+    if (!mayAsk(question)) queueMicrotask(() => tell({ id, answer: "denied" }))
     // Chromium asks for a hidden document only once it is seen.
-    if (subject === "location" && document.hidden)
+    else if (subject === "location" && document.hidden)
       addEventListener("visibilitychange", () => relay(question), { once: true })
     else if (subject === "step") ferrune.receive("stepping", () => tell({ id, answer: "again" }))
-    else if (mayAsk(question)) send(question)
-    else tell({ id, answer: "denied" })
+    else send(question)
   }
 
   addEventListener(HANDSHAKE, (event) => {
