@@ -3,7 +3,16 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { DownloadHandle, Session, SessionHandlers } from "@ferrune/engine"
 import { Extensions, StoreClient } from "@ferrune/extensions"
-import { Application, type Chromium, type NativePage, Pages, Sessions, startChromium, Windows } from "@ferrune/platform"
+import {
+  Application,
+  type Chromium,
+  type NativePage,
+  Pages,
+  runInFrame,
+  Sessions,
+  startChromium,
+  Windows,
+} from "@ferrune/platform"
 import { Effect, Scope } from "effect"
 import { expect, test, vi } from "vitest"
 import { createSession } from "../apps/shell/src/engine/chromium/session.ts"
@@ -30,8 +39,12 @@ let chromium: Chromium
 let page: NativePage
 let downloads: TestDownloads
 
+const press = (x = 400, y = 400) =>
+  page.frame?.session.send("Input.dispatchMouseEvent", { type: "mousePressed", x, y, button: "left" })
+
 /** Follows a link of the page; `href` is an expression. */
-const click = (href: string, name = "") => {
+const click = async (href: string, name = "") => {
+  await press()
   const link = `{ href: ${href}, download: ${JSON.stringify(name)} }`
   const expression = `document.body.appendChild(Object.assign(document.createElement("a"), ${link})).click()`
   return page.frame?.session.send("Runtime.evaluate", { expression, userGesture: true })
@@ -128,7 +141,7 @@ test("a cancelled download leaves nothing behind", async () => {
 
 test("a page that pours out programs gets three questions, and fifty tries", async () => {
   const { length } = downloads.list()
-  await page.frame?.session.send("Input.dispatchMouseEvent", { type: "mousePressed", x: 400, y: 400, button: "left" })
+  await press()
   const pour = `setInterval(() => document.body.append(Object.assign(document.createElement("iframe"), { src: "/program" })), 20)`
   const { result } = await page.frame!.session.send("Runtime.evaluate", { expression: pour })
   const asked = () => server.requests.filter((request) => request === "GET /program").length
@@ -136,4 +149,39 @@ test("a page that pours out programs gets three questions, and fifty tries", asy
   await page.frame?.session.send("Runtime.evaluate", { expression: `clearInterval(${result.value})` })
   await vi.waitFor(() => expect(downloads.arriving()).toBe(3), PATIENCE)
   expect(downloads.list().length - length).toBeLessThanOrEqual(50)
+})
+
+const POUR = `for (let nth = 0; nth < 5; nth++)
+  setTimeout(() => document.body.appendChild(Object.assign(document.createElement("a"), { href: "/file", download: "" })).click(), 100 * nth)`
+
+test.each([
+  ["a page that nobody has touched", "page", undefined, 1],
+  ["a page that was clicked", "page", "page", 5],
+  ["an advert in a page that was clicked", "advert", "page", 1],
+  ["a frame that was clicked itself", "advert", "advert", 5],
+])("of five files in a row, %s saves what it may", async (_, from, clicked, saved) => {
+  await page.load(`${server.origin}/`)
+  const advert = server.origin.replace("127.0.0.1", "localhost")
+  const style = "position: fixed; left: 0; top: 0; width: 200px; height: 200px"
+  const embed = `document.body.append(Object.assign(document.createElement("iframe"), { src: "${advert}/", style: "${style}" }))`
+  await runInFrame(page.frames[0]!, embed)
+  await vi.waitFor(() => expect(page.frames[1]?.url).toBe(`${advert}/`), PATIENCE)
+  const frameOf = (name: string) => page.frames[name === "page" ? 0 : 1]!
+  const acted = new Set<unknown>()
+  const stop = page.on("message", ({ channel, frame }) => channel === "acted" && acted.add(frame))
+  // A frame gets the pointer once it has been drawn.
+  const isClicked = async () => {
+    if (clicked) await (clicked === "page" ? press() : press(100, 100))
+    return !clicked || acted.has(frameOf(clicked))
+  }
+  await vi.waitUntil(isClicked, PATIENCE)
+  stop()
+  const asked = () => server.requests.filter((request) => request === "GET /file").length
+  const [before, { length }, arriving] = [asked(), downloads.list(), downloads.arriving()]
+  await runInFrame(frameOf(from), POUR)
+  await vi.waitFor(() => expect(asked() - before).toBe(5), PATIENCE)
+  await vi.waitFor(
+    () => expect([downloads.list().length - length, downloads.arriving()]).toEqual([saved, arriving]),
+    PATIENCE,
+  )
 })

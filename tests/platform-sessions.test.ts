@@ -111,11 +111,14 @@ const nextDownload = (partition: string, started: (download: NativeDownload) => 
   })
 }
 
-const click = (page: NativePage, path: string) =>
-  run(
+const click = async (page: NativePage, path: string) => {
+  const press = { type: "mousePressed", x: 400, y: 400, button: "left" } as const
+  await page.frame?.session.send("Input.dispatchMouseEvent", press)
+  await run(
     page,
     `document.body.append(Object.assign(document.createElement("a"), { href: "${path}" })); document.body.lastChild.click()`,
   )
+}
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), "platform-sessions-"))

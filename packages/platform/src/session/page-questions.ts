@@ -47,11 +47,11 @@ export interface OwnQuestion {
 
 /** Whatever pages ask for, on its way to the handlers of their session. */
 export class PageQuestions {
+  readonly downloads: DownloadAllowance
   readonly #notifications: NotificationGrants
   readonly #pages: Pages
   readonly #sessionOf: (page: NativePage) => NativeSession
   readonly #captures: CaptureGate
-  readonly #downloads = new DownloadAllowance()
   readonly #locations: LocationGate
   readonly #floatingVideo = new FloatingVideo()
   readonly #hosts = new WeakSet<HostDocument>()
@@ -70,6 +70,7 @@ export class PageQuestions {
     this.#own = own
     this.#pages = pages
     this.#sessionOf = sessionOf
+    this.downloads = new DownloadAllowance(pages)
     this.#captures = new CaptureGate(chromium)
     const permissions: Permissions = { ask: (request) => this.#ask(request), holds: (check) => this.#holds(check) }
     this.#locations = new LocationGate(permissions)
@@ -112,7 +113,7 @@ export class PageQuestions {
 
   async #decide(page: NativePage, asked: Asked, answer: (isAllowed: boolean) => void): Promise<void> {
     const { permission, url } = asked
-    if (permission === "download") answer(!this.#unattended.has(page) && this.#downloads.take(page))
+    if (permission === "download") answer(!this.#unattended.has(page) && this.downloads.mayBegin(page))
     else if (permission === "media") {
       // The user was asked before the page came this far, if it went the proper way.
       const holds = (name: keyof typeof LOOKED_UP) => this.#holds({ page, url, ...LOOKED_UP[name] })
@@ -153,7 +154,6 @@ export class PageQuestions {
   }
 
   #hear(page: NativePage, { frame, channel, payload }: PageMessage): void {
-    if (channel === "acted") this.#downloads.renew(page)
     if (channel === "ready" && page.isDriven) tellDriven(page, [frame])
     if (channel !== "ask") return
     const { document } = frame

@@ -114,7 +114,9 @@ export class Sessions {
     }
     const page = this.#pages.ofFrame(frameId)
     page?.gaps.keepsDocument(frameId)
-    return page && { page, announce: (download) => this.from(page.partition).announce(download) }
+    const frame = page?.frame?.tree.get(frameId)
+    if (!page || !frame || !this.questions.downloads.take(page, frame)) return undefined
+    return { page, announce: (download) => this.from(page.partition).announce(download) }
   }
 
   #whenDownloading(session: NativeSession, { targetId }: HiddenFrame, request?: DownloadRequest): Promise<void> {
