@@ -151,6 +151,20 @@ test("a page that pours out programs gets three questions, and fifty tries", asy
   expect(downloads.list().length - length).toBeLessThanOrEqual(50)
 })
 
+test("a click that is over at once saves all that it makes", async () => {
+  await page.load(`${server.origin}/`)
+  const { length } = downloads.list()
+  const make = `onclick = () => {
+    for (let nth = 0; nth < 5; nth++)
+      Object.assign(document.createElement("a"), { href: URL.createObjectURL(new Blob(["x"])), download: "made.txt" }).click()
+  }`
+  await runInFrame(page.frames[0]!, make)
+  const click = { x: 400, y: 400, button: "left", clickCount: 1 } as const
+  for (const type of ["mousePressed", "mouseReleased"] as const)
+    void page.frame?.session.send("Input.dispatchMouseEvent", { type, ...click })
+  await vi.waitFor(() => expect(downloads.list().length - length).toBe(5), PATIENCE)
+})
+
 const POUR = `for (let nth = 0; nth < 5; nth++)
   setTimeout(() => document.body.appendChild(Object.assign(document.createElement("a"), { href: "/file", download: "" })).click(), 100 * nth)`
 

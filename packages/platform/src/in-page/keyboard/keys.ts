@@ -73,7 +73,7 @@ export const holdKeys = (): void => {
     const whose = keys.ownerOf(event)
     if (whose === "Nobody") return
     const { key } = event
-    if (key === "Enter" || key === " " || key === "Delete") send("acted", true, "latest")
+    if (key === "Enter" || key === " " || key === "Delete") push("acted", true)
     if (whose === "User") hold(event)
     if (typeof whose === "number") {
       push("keyHeard", whose)
