@@ -158,6 +158,7 @@ test.each([
   ["", "/named", "Named given"],
   ["", "/named?opener=same-origin", "Named"],
   ["", "/moved?opener=same-origin&to=/named", "Named"],
+  ["", "/named?opener=same-origin;", "Named given"],
   ["same-origin", "/named", "Named"],
   ["same-origin-allow-popups", "/named", "Named given"],
 ])(

@@ -56,7 +56,7 @@ test("a policy counts when the whole header is well-formed, and not otherwise", 
       HERE,
       values.map((value) => ({ name: named, value })),
     ).policy
-  const heard = [` ${ALONE}\t`, `${ALONE};report-to="a, \\"b\\";"`, `${ALONE}; a;a=1.5; *b=c/d:e;f=?1;g=:YQ==:`]
+  const heard = [`${ALONE};report-to="a, \\"b\\";"`, `${ALONE}; a;a=1.5; *b=c/d:e;f=?1;g=:YQ==:`]
   expect(heard.map((value) => policyOf(value))).toEqual(heard.map(() => ALONE))
   expect(policyOf(`${ALONE};a="b`, `c"`)).toBe(ALONE)
   const ignored = [

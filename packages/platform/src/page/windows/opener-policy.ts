@@ -17,13 +17,13 @@ interface Header {
 }
 
 const TOKEN = String.raw`[a-zA-Z*][\w!#$%&'*+.^\`|~:/-]*`
-const VALUE = String.raw`${TOKEN}|"(?:[ !#-[\]-~]|\\["\\])*"|-?\d+(?:\.\d*)?|\?[01]|:[\w+/=]*:`
+const VALUE = String.raw`${TOKEN}|"(?:[ !#-[\]-~]|\\["\\])*"|-?(?:\d{1,15}|\d{1,12}\.\d{0,3})|\?[01]|:[\w+/=]*:`
 /** A structured field with a single token. Chromium ignores a header with any mistake in it. */
 const ITEM = new RegExp(`^(${TOKEN})(?:; *[a-z*][a-z0-9_.*-]*(?:=(?:${VALUE}))?)*$`)
 
 /** A header that comes twice counts as one list. */
 const tokenOf = (headers: ReadonlyArray<Header>, name: string): string => {
-  const values = headers.filter((header) => header.name.toLowerCase() === name).map(({ value }) => value.trim())
+  const values = headers.filter((header) => header.name.toLowerCase() === name).map(({ value }) => value)
   return ITEM.exec(values.join(", "))?.[1] ?? ""
 }
 
