@@ -17,7 +17,8 @@ export const observeDocument = (): void => {
   if (document.hasFocus()) send("focused", true, "latest")
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("mouseDown", true, "latest"))
   listen(window, "mousedown", (event: Event) => event.isTrusted && push("acted", true))
-  listen(window, "mousedown", (event: Event) => event.isTrusted && push("touched", "Mouse"))
+  for (const type of ["mousedown", "drop"])
+    listen(window, type, (event: Event) => event.isTrusted && push("touched", "Mouse"))
   // Unless the page has a use for them.
   listen(window, "mouseup", (event: MouseEvent) => {
     const step = STEPS[event.button]
