@@ -427,7 +427,9 @@ test("a certificate that doesn't verify is refused unless the user trusts it", a
   const page = await openPage(partition)
   const failures: Array<unknown> = []
   const started = vi.fn()
+  let title: string | undefined
   page.on("event", (event) => {
+    if (event._tag === "TitleChanged") title = event.title
     if (event._tag === "LoadFailed" && !event.aborted) failures.push(event)
     if (event._tag === "StartedNavigation") started()
   })
@@ -437,7 +439,7 @@ test("a certificate that doesn't verify is refused unless the user trusts it", a
     .toMatchObject([{ code: -202, description: "ERR_CERT_AUTHORITY_INVALID", mainFrame: true }])
   // Chromium tries most failed pages again after a second.
   await wait(1_500)
-  expect([started.mock.calls.length, secure.requests]).toEqual([1, []])
+  expect([started.mock.calls.length, secure.requests, title]).toEqual([1, [], new URL(secure.origin).host])
 
   const question = vi.fn(async () => true)
   sessions.certificates.question = question

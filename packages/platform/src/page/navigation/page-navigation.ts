@@ -367,8 +367,11 @@ export class PageNavigation {
     this.#unreachedTitle = (isErrorPage && entry?.url === url && entry.title) || ""
     this.history.describe({ state: this.#returning, ...(isErrorPage && { title: this.#unreachedTitle }) })
     void (isFirst ? this.#live?.reset() : this.#live?.read())
-    if (isErrorPage) this.#tellErrorPage()
-    else this.#page.tell({ _tag: "Navigated", url })
+    if (isErrorPage) {
+      // One that is stopped at once says none itself.
+      this.setTitle("")
+      this.#tellErrorPage()
+    } else this.#page.tell({ _tag: "Navigated", url })
   }
 
   async #moveInPage(url: string, mainFrame: boolean): Promise<void> {

@@ -19,9 +19,15 @@ type Handlers = {
 /** Ends with the page's other events. */
 const later = (delay: number, work: Effect.Effect<unknown>) => Effect.forkChild(Effect.delay(work, delay))
 
-/** An address whose page says no title, or can't be reached, keeps the one that it had. */
+const hostOf = (url: string) => URL.parse(url)?.host
+
+/**
+ * An address whose page says no title, or can't be reached, keeps the one that it had, and a host its icon. Neither is said of
+ * another.
+ */
 const callByAddress = (tab: TabRecord, standIn: string) => {
   const url = urlOf(tab)
+  if (hostOf(url) !== hostOf(tab.url)) tab.favicon = null
   if (tab.title === "" || !isSamePlace(url, tab.url)) tab.title = standIn
   tab.url = url
 }
