@@ -226,3 +226,20 @@ test("a page that closes its window and opens it anew by its name gets one each 
   expect(plain).toEqual(Array(6).fill(["login", false]))
   expect(ours).toEqual(plain)
 })
+
+const SIZES = `<script>sizes = [innerWidth]; onresize = onload = () => sizes.push(innerWidth)</script>`
+
+test("a page has its size from the start, also in the frames that wait for pages", async () => {
+  const told = await inBoth(async (open) => {
+    const changes: Array<unknown> = []
+    for (let tab = 0; tab < 3; tab++) {
+      const page = await open(withBody(SIZES))
+      await whenAt(page, "/start")
+      await run(page, `new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 500)))`)
+      changes.push(await run(page, "sizes.map((width) => width - innerWidth)"))
+    }
+    return changes
+  })
+  expect(told[0]).toEqual(Array(3).fill([0, 0]))
+  expect(told[1]).toEqual(told[0])
+})

@@ -240,9 +240,13 @@ export class Pages extends Emitter<PagesEvents> {
     this.requests.watch(page, frame)
     this.#groups.enter(frame)
     this.emit("framed", { page, frame })
-    // Its first request is held against them too.
+    // Its first request is held against them too, and its first document begins at its size.
     await unlessGone(
-      Promise.all([this.rules.watch(page, frame), this.preparePartition?.(page.partition, frame.session)]),
+      Promise.all([
+        this.rules.watch(page, frame),
+        this.preparePartition?.(page.partition, frame.session),
+        page.isPopup || frame.call("lay", { view: page.view.id }),
+      ]),
     )
     return frame
   }

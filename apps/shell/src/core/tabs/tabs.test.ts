@@ -22,14 +22,16 @@ it(
   "opens a tab at the top of Today; one in the background loads without being shown",
   inBrowser(function* (browser) {
     const first = browser.tabs.open(browser.profiles.shown, A, false, "Today")
+    const room = browser.window.pageArea(first)
+    browser.tabs.previewWidths.set(first, 390)
     const second = browser.tabs.open(browser.profiles.shown, B, false, "Today")
     yield* browser.pass()
     expect(browser.idsIn("Today")).toEqual([second.id, first.id])
     expect(browser.tabs.active()).toBe(first)
     expect(pageOf(second)).toMatchObject({ loads: [B], focused: 0 })
     expect(second).toMatchObject({ url: B, title: `Title of ${B}`, waking: null })
-    // At another size it would scroll to the wrong place for its anchor.
-    expect(second.view).toMatchObject({ bounds: browser.window.pageArea() })
+    // At another size it would scroll to the wrong place for its anchor, or take the window for a phone's.
+    expect(second.view).toMatchObject({ bounds: room })
   }),
 )
 
@@ -89,23 +91,28 @@ it(
 )
 
 it(
-  "calls an address what it was called, until a page there says a title",
+  "calls an address what it was called, until a page there says a title, and shows no icon of another site",
   inBrowser(function* (browser) {
     vi.spyOn(browser.engine, "createPageView").mockImplementation(slowView)
-    const tab = browser.tabs.add(browser.profiles.shown, "Pinned", { url: A, title: "Mail" })
+    const tab = browser.tabs.add(browser.profiles.shown, "Pinned", { url: A, title: "Mail", favicon: "data:,icon" })
     browser.tabs.select(tab.id)
     const page = pageOf(tab)
-    const titleAfter = function* (arrives: () => void) {
+    const rowAfter = function* (arrives: () => void) {
       arrives()
       yield* browser.pass()
-      return tab.title
+      return [tab.title, tab.favicon]
     }
     expect([
-      yield* titleAfter(() => page.emit({ _tag: "TitleChanged", title: "a.test", explicit: false })),
-      yield* titleAfter(() => page.arrive(A, "")),
-      yield* titleAfter(() => page.arrive(A, "Inbox")),
-      yield* titleAfter(() => page.arrive(B, "")),
-    ]).toEqual(["Mail", "Mail", "Inbox", ""])
+      yield* rowAfter(() => page.emit({ _tag: "TitleChanged", title: "a.test", explicit: false })),
+      yield* rowAfter(() => page.arrive(A, "")),
+      yield* rowAfter(() => page.arrive(A, "Inbox")),
+      yield* rowAfter(() => page.arrive(B, "")),
+    ]).toEqual([
+      ["Mail", "data:,icon"],
+      ["Mail", "data:,icon"],
+      ["Inbox", "data:,icon"],
+      ["", null],
+    ])
   }),
 )
 

@@ -22,7 +22,7 @@ export const makeWaking = (browser: Cores) => {
     browser.runFork(browser.features.followPage(view.page, tab.profile))
     browser.tabs.attach(tab, view)
     // A page that loads unseen lays itself out, and scrolls to its anchor, at the size that it has then.
-    view.setBounds(browser.window.pageArea())
+    view.setBounds(browser.window.pageArea(tab))
     showPictureUntilWoken(tab, view)
     const { history } = tab
     tab.history = null

@@ -1,9 +1,10 @@
 import { type Rect, splitOf } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
+import type { TabRecord } from "../state/records.ts"
 import { barPlaceOf } from "./bar-place.ts"
 import { peekBounds } from "./bounds.ts"
 import type { NativeWindow } from "./native-window.ts"
-import type { Scene } from "./scene.ts"
+import { geometryOf, type Scene } from "./scene.ts"
 import { makeViewReconciler } from "./view-reconciler.ts"
 
 const sceneOf = (browser: Cores): Scene => {
@@ -40,8 +41,13 @@ export const makeLayout = (browser: Cores, { host, ui, overlayView }: NativeWind
   })
   return {
     ...reconciler,
-    /** Where a page lies that is shown alone. */
-    pageArea: (): Rect => geometry().page,
+    /** Where the tab's page lies once it is shown. */
+    pageArea: (tab: TabRecord): Rect => {
+      const split = splitOf(tab.profile.splits, tab.id)
+      const scene = { ...sceneOf(browser), split, previewWidth: browser.tabs.previewWidths.get(tab) }
+      const { panes, page } = geometryOf(scene, host.contentSize())
+      return panes[split?.tabs.indexOf(tab.id) ?? 0] ?? page
+    },
     /** Where an extension's panel lies beside the pages. */
     panelFrame: (): Rect => geometry().panel.card,
     peekFrame: (): Rect => peekBounds(geometry().page).card,

@@ -76,13 +76,19 @@ const placeViews = (changes: ReadonlyArray<Placement>): void => {
   queueMicrotask(followBurials)
 }
 
-/** Puts the element of a view into the window, where it was last placed. An element that moves reloads: it never does. */
-export const addView = (id: number, element: HTMLElement): void => {
+/** Lays an element where the view was last placed. Only the layout tells a page its size. */
+export const layAs = (id: number, element: HTMLElement): void => {
   element.classList.add("view")
   apply(element, placements.get(id) ?? { id })
+  if (!element.isConnected) document.body.append(element)
+  element.getBoundingClientRect()
+}
+
+/** Puts the element of a view into the window. An element that moves reloads: it never does. */
+export const addView = (id: number, element: HTMLElement): void => {
   if (elements.get(id) !== element) elements.get(id)?.remove()
   elements.set(id, element)
-  if (!element.isConnected) document.body.append(element)
+  layAs(id, element)
   followBurials()
   focusIfAwaited(id)
 }

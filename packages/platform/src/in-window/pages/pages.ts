@@ -8,8 +8,8 @@ import { isKeptForField, takeFromPage } from "../keyboard/type-ahead.ts"
 import { pointIn } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
 import { coverOf } from "./extension-pages.ts"
-import { addView, hasPressedSince } from "./frames.ts"
-import { type CardPlace, type PopupCard, showPopupCard } from "./popup-card.ts"
+import { addView, hasPressedSince, layAs } from "./frames.ts"
+import { type CardPlace, type PopupCard, showPopupCard, sizeForCard } from "./popup-card.ts"
 import { frameNameOf, frameOf, frames } from "./shown-frames.ts"
 
 export interface NewWindow {
@@ -354,13 +354,24 @@ const attached = new Set<(frame: string, opener: string) => void>()
 /** Hears of a window that a page opened before that requests anything. */
 export const whenAttached = (hear: (frame: string, opener: string) => void): void => void attached.add(hear)
 
-const attachWindow = ({ id, frame }: { id: number; frame: string }): void => {
+interface Attached {
+  readonly id: number
+  readonly frame: string
+  readonly place: { readonly view: number } | { readonly width: number; readonly height: number }
+}
+
+/** The window loads at once, and so has its size before. */
+const attachWindow = ({ id, frame, place }: Attached): void => {
   const waiting = windows.get(id)
   if (waiting === undefined) throw new Error("The page that opened this window is gone")
   windows.delete(id)
   const element = createElement(frame)
   hearRequests({ frame })
   document.body.append(element)
+  if ("view" in place) layAs(place.view, element)
+  else sizeForCard(element, frameOf(waiting.opener), place)
+  // What was laid out before its target came doesn't always reach that.
+  element.addEventListener("loadstart", () => element.getBoundingClientRect(), { once: true })
   waiting.window.attach(element)
   for (const hear of attached) hear(frame, waiting.opener)
 }
@@ -469,6 +480,7 @@ export const functions = register({
     windows.get(id)?.window.discard()
     windows.delete(id)
   },
+  "pages.lay": ({ frame, view }: { frame: string; view: number }) => layAs(view, frameOf(frame)),
   "pages.show": ({ frame, view }: { frame: string; view: number }) => addView(view, frameOf(frame)),
   "pages.card": showCard,
   "pages.changeCard": ({ frame, ...wish }: { frame: string } & Partial<CardPlace>): CardPlace | undefined => {

@@ -37,6 +37,23 @@ const pagesArea = (opener: HTMLElement): DOMRect => {
   return new DOMRect(left, top, right - left, bottom - top)
 }
 
+interface Wanted {
+  readonly width?: number | undefined
+  readonly height?: number | undefined
+}
+
+const sizeIn = (area: DOMRect, { width, height }: Wanted) => ({
+  width: Math.floor(clamp(width || DEFAULT_SIZE.width, 240, area.width - 2 * MARGIN)),
+  height: Math.floor(clamp(height || DEFAULT_SIZE.height, 160, area.height - HEADER - 2 * MARGIN)),
+})
+
+/** For a page that begins before it has its card. */
+export const sizeForCard = (element: HTMLElement, opener: HTMLElement, wanted: Wanted): void => {
+  const { width, height } = sizeIn(pagesArea(opener), wanted)
+  Object.assign(element.style, { width: `${width}px`, height: `${height}px` })
+  element.getBoundingClientRect()
+}
+
 /** As a page knows its window: on the screen, with the header. */
 export interface CardPlace {
   readonly x: number
@@ -101,8 +118,7 @@ export const showPopupCard = (
   }
   const put = () => {
     const area = pagesArea(opener)
-    const width = Math.floor(clamp(wanted.width || DEFAULT_SIZE.width, 240, area.width - 2 * MARGIN))
-    const height = Math.floor(clamp(wanted.height || DEFAULT_SIZE.height, 160, area.height - HEADER - 2 * MARGIN))
+    const { width, height } = sizeIn(area, wanted)
     const spare = { x: area.width - width, y: area.height - HEADER - height }
     const left = Math.round(corner ? clamp(corner.x, area.left, area.left + spare.x) : area.left + spare.x / 2)
     const top = Math.round(corner ? clamp(corner.y, area.top, area.top + spare.y) : area.top + spare.y / 2)

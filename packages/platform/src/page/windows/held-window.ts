@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import type { HostArgs } from "../../host/host-functions.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { ControlledFrame, type FrameSurroundings } from "../frames/controlled-frame.ts"
 import { FrameTree } from "../frames/frame-tree.ts"
@@ -27,12 +28,16 @@ export class HeldWindow {
   }
 
   /** Gives the window an element, under the id that the host document announced. Nothing when it closed meanwhile. */
-  async take(opener: ControlledFrame, id: number): Promise<ControlledFrame | undefined> {
+  async take(
+    opener: ControlledFrame,
+    id: number,
+    place: HostArgs<"pages.attach">["place"],
+  ): Promise<ControlledFrame | undefined> {
     const name = randomUUID()
     try {
       const tree = (await this.#early) ?? (await this.#prepare())
       await Promise.all([
-        opener.host.call("pages.attach", { id, frame: name }),
+        opener.host.call("pages.attach", { id, frame: name, place }),
         this.#early ?? unlessGone(tree.prepared),
       ])
       if (!this.#early) void unlessGone(letRun(this.info.session))

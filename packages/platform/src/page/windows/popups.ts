@@ -165,7 +165,8 @@ export class Popups {
     if (offer === undefined) return undefined
     this.#accepted.delete(page)
     const { opener, target, opened } = offer
-    const frame = opener.frame?.host === host ? await target?.take(opener.frame, opened.id) : undefined
+    const frame =
+      opener.frame?.host === host ? await target?.take(opener.frame, opened.id, { view: page.view.id }) : undefined
     if (frame) catchUp(page, frame, opened.url)
     else {
       if (opener.frame) void target?.discard(opener.frame, opened.id)
@@ -230,7 +231,7 @@ export class Popups {
   }
 
   async #take(opener: NativePage, from: ControlledFrame, target: HeldWindow, opened: OpenedWindow): Promise<void> {
-    const frame = await target.take(from, opened.id)
+    const frame = await target.take(from, opened.id, { width: opened.width, height: opened.height })
     const popup = frame && this.#show(opener, frame, opened)
     if (popup) catchUp(popup, frame, opened.url)
   }
