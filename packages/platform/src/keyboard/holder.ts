@@ -31,7 +31,8 @@ export class Holder {
   /** The application has just given it to another document, and Chromium would send it what was typed in this page. */
   hasLeft(page: NativePage): boolean {
     const isGiven = this.#given && "frame" in this.#given && this.#given.frame === page.frame?.name
-    const isLate = this.#givenAt > (this.#cameAt.get(page) ?? 0) && Date.now() < this.#givenAt + LATE_MS
+    // The clock may have been set back since.
+    const isLate = this.#givenAt > (this.#cameAt.get(page) ?? 0) && Math.abs(Date.now() - this.#givenAt) < LATE_MS
     return isLate && !isGiven
   }
 

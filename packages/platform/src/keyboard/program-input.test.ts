@@ -29,7 +29,15 @@ const pageIn = (host: HostDocument, ask: () => Promise<unknown>): NativePage => 
 }
 
 /** The user typed it while a program had the keyboard. */
-const stray = { key: "a", code: "KeyA", keyCode: MARK, time: Date.now(), isStray: true, isUp: false } as TypedKey
+const stray = {
+  key: "a",
+  code: "KeyA",
+  keyCode: MARK,
+  time: Date.now(),
+  age: 0,
+  isStray: true,
+  isUp: false,
+} as TypedKey
 
 test("what the user types just as a program gets the keyboard isn't lost", async () => {
   const { host, events, sent } = makeWindow({

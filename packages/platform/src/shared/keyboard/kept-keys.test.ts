@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { keepKeys } from "./kept-keys.ts"
 
 const letter = (more: object) =>
@@ -70,4 +70,24 @@ test("a letter after a dead key is kept as what the two type", () => {
   for (const [key, characters] of Object.entries({ Dead: "", Shift: "", E: "Ê", t: "t" })) type(key, characters)
   for (const [key, characters] of Object.entries({ Dead: "", t: "^t" })) type(key, characters)
   expect(told).toEqual(["Dead", "Ê", "t", "Dead", "^", "t"])
+})
+
+test("a key bears the time of a clock that was set back since the last one", () => {
+  const keys = keepKeys(
+    "Page",
+    () => {},
+    () => {},
+  )
+  const now = Date.now()
+  vi.useFakeTimers({ now })
+  try {
+    const times = [0, 0, -3_600_000].map((change) => {
+      vi.setSystemTime(now + change)
+      return keys.describe(letter({})).time - now
+    })
+    expect(times[1]).toBeGreaterThan(times[0]!)
+    expect(times[2]).toBeCloseTo(-3_600_000, -2)
+  } finally {
+    vi.useRealTimers()
+  }
 })

@@ -6,6 +6,8 @@ import { MARK, TO_CHROMIUM, TO_INTERFACE, TO_PAGE, TO_PROGRAM } from "./signs.ts
 /** A key that a document may not have, or not yet. It waits in the main process. */
 export interface TypedKey extends HeldKey {
   readonly isUp: boolean
+  /** Milliseconds from when it was typed until it was told: a document that was busy tells late. */
+  readonly age: number
   /** Typed while a program had the keyboard. */
   readonly isStray: boolean
 }
@@ -42,6 +44,7 @@ export const keepKeys = (
   const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Process|Unidentified)$/
   const LONGEST_MS = 5_000
   const LATE_MS = 1_000
+  const SET_BACK_MS = 1_000
   /** A page has to ask whom the keys are meant for that arrive there. */
   let isAnswered = recipient === "Interface"
   /** A later question makes the answer to this one worthless, also that of the next document in the same frame. */
@@ -72,7 +75,8 @@ export const keepKeys = (
   const describe = (event: KeyboardEvent): HeldKey => {
     const isSign = event.getModifierState("AltGraph")
     // This clock alone goes on while the machine sleeps, but it counts whole milliseconds, in which two keys may go down.
-    lastTime = Math.max(lastTime + 0.01, Date.now() - performance.now() + timeOf(event))
+    const time = Date.now() - performance.now() + timeOf(event)
+    lastTime = time < lastTime - SET_BACK_MS ? time : Math.max(lastTime + 0.01, time)
     return {
       key: event.key,
       code: event.code,
@@ -135,7 +139,8 @@ export const keepKeys = (
 
   const take = (event: KeyboardEvent): void => {
     hasTold = true
-    const key = { ...describe(event), isUp: event.type === "keyup", isStray: loan !== undefined }
+    const age = performance.now() - timeOf(event)
+    const key = { ...describe(event), isUp: event.type === "keyup", age, isStray: loan !== undefined }
     if (isAfterDeadKey && !key.isUp && [...key.key].length === 1) {
       event.stopImmediatePropagation()
       letter = key
