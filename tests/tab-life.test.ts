@@ -52,7 +52,7 @@ share(setUp, tearDown)
 afterEach(() => browser.closeTabs())
 
 const inWindow = (method: string, parameters: object = {}) => browser.ask({ _tag: "Input", method, parameters })
-/** Pages don't skip it: what is typed afterwards counts as old if it has to wait for them. */
+/** Pages don't skip it: once a shortcut's field has closed afterwards, a letter that has to wait for them counts as too late. */
 const skip = (milliseconds: number) => browser.ask({ _tag: "SkipTime", milliseconds })
 
 const press = async (key: keyof typeof KEYS) => {

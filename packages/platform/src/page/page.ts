@@ -97,6 +97,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** The frame that holds the pointer. */
   #capturing: PageFrame | undefined
   #focused: PageFrame | undefined
+  /** Chromium doesn't always give the keyboard to the document that comes next. */
+  #hasCrashed = false
   #isHosted = false
   #isLost = false
   /** When the page last came back by itself after Chromium ended. */
@@ -313,6 +315,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   crashed(): void {
     this.#toldAll()
+    this.#hasCrashed = true
     this.navigation.halt()
     // Chromium lets no page lead to the next one before its dialog is answered.
     if (this.dialogs.drop()) this.#dropFrame()
@@ -467,7 +470,12 @@ export class NativePage extends Emitter<NativePageEvents> {
     frame.tree.on("removed", (inner) => this.setFocus(inner, false))
     endDialogsOfRemoved(frame, this.dialogs)
     if (!this.isPopup) frame.tell("show", { view: this.view.id })
-    frame.tree.on("navigated", ({ frame: shown }) => shown === frame.tree.main && this.#toldAll())
+    frame.tree.on("navigated", ({ frame: shown }) => {
+      if (shown !== frame.tree.main) return
+      this.#toldAll()
+      if (this.#hasCrashed) void watchKeyboard(this)
+      this.#hasCrashed = false
+    })
     this.#collapsedFrames = new CollapsedFrames(frame.tree)
     this.gaps.watch(frame)
     this.offers.watch(frame.tree)
