@@ -3,6 +3,7 @@ import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { AbortedLoad, FrameEvents } from "../shared/host-events.ts"
 import { unlessGone } from "../unless-gone.ts"
+import type { NativeWindow } from "../window/window.ts"
 import type { Windows } from "../window/windows.ts"
 import { BlankDocuments } from "./frames/blank-documents.ts"
 import {
@@ -163,9 +164,9 @@ export class Pages extends Emitter<PagesEvents> {
     return this.#byTarget.get(frameId) ?? this.all.find((page) => page.frame?.tree.get(frameId))
   }
 
-  /** Brings the window that a page is in before the user. */
-  raiseWindowOf({ frame }: NativePage): void {
-    this.#windows.all.find(({ host }) => host !== undefined && host === frame?.host)?.show()
+  /** The one that draws the page, also while the page is hidden in it. */
+  windowOf({ frame }: NativePage): NativeWindow | undefined {
+    return this.#windows.all.find(({ host }) => host !== undefined && host === frame?.host)
   }
 
   async #watch(devtools: DevTools): Promise<FrameSurroundings> {

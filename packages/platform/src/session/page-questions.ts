@@ -215,7 +215,7 @@ export class PageQuestions {
     const opener = this.#pages.popups.openerOf(page)
     const isCalled = opener?.isInSight && performance.now() - opener.actedAt < GESTURE_MS
     if (!this.#notifications.takeClick(page) && !isCalled) return "denied"
-    this.#pages.raiseWindowOf(page)
+    this.#pages.windowOf(page)?.show()
     page.tell({ _tag: "Summoned" })
     return "granted"
   }

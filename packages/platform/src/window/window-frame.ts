@@ -24,12 +24,26 @@ const FINISHES_WITHIN_MS = 3_000
 /** Where Chromium never gets the document, no window can open. */
 const TRIES = 10
 
+/** Nobody takes the recording. */
+const RECORDING = { format: "jpeg", quality: 1, maxWidth: 10, maxHeight: 10 } as const
+
 const RESTORE_CHECK_MS = 10
 const RESTORE_CHECKS = 100
 
 /** An empty window that is given the keyboard against our wish loads again at Chromium's key for that. */
 export const hasReloaded = (cause: unknown): boolean =>
   cause instanceof DevToolsError && cause.message.includes("Cannot find context")
+
+/** Turns something on for as long as anybody needs it: until each answer was called. */
+const shared = (turn: (isOn: boolean) => void): (() => () => void) => {
+  let needs = 0
+  return () => {
+    if (++needs === 1) turn(true)
+    return () => {
+      if (--needs === 0) turn(false)
+    }
+  }
+}
 
 /** Left as it is, such a window would stay empty for ever. */
 const isLate = (cause: unknown): boolean => cause instanceof DevToolsError && cause.failure === "TimedOut"
@@ -60,7 +74,14 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   #wanted: Bounds | undefined
   #reading: WindowReading | undefined
   #check: NodeJS.Timeout | undefined
-  #reasonsToDraw = 0
+  /** Chromium lets documents draw that it believes to be focused, even out of sight. */
+  readonly #pretendFocus = shared((enabled) => this.#tell("Emulation.setFocusEmulationEnabled", { enabled }))
+  /** Of a minimised window it puts together what they drew only while that is recorded. */
+  readonly #record = shared((isOn) =>
+    isOn ? this.#tell("Page.startScreencast", RECORDING) : this.#tell("Page.stopScreencast"),
+  )
+  /** Ends the pretence that keeps a hidden window's documents ready. */
+  #rest: (() => void) | undefined
 
   private constructor({ devtools, manifestId }: Chromium, host: HostDocument, windowId: number, bounds: Bounds) {
     super()
@@ -102,22 +123,19 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     if (!isFirst) await unmaximize(browser, await windowId, bounds)
     const frame = new WindowFrame(chromium, host, await windowId, bounds)
     // Not sooner: the blank document before this one would leave with it, and Chromium's process for that would crash.
-    if (options.isHidden) frame.#pretendFocus(true)
+    if (options.isHidden) frame.#rest = frame.#pretendFocus()
     return frame
   }
 
-  /** Ends the pretence that kept a hidden window drawing. */
   reveal(): void {
     this.setState("normal")
-    this.#reasonsToDraw++
-    setTimeout(() => this.#rest(), APPEARS_WITHIN_MS)
+    if (this.#rest) setTimeout(this.#rest, APPEARS_WITHIN_MS)
+    this.#rest = undefined
   }
 
-  /** Chromium draws what it believes to be focused, even out of sight. */
   keepDrawing(): () => void {
-    this.#reasonsToDraw++
-    this.#pretendFocus(true)
-    return () => this.#rest()
+    const ends = [this.#pretendFocus(), this.#record()]
+    return () => ends.forEach((end) => end())
   }
 
   focus(): void {
@@ -164,13 +182,8 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     if (state === "fullscreen") this.#check = setTimeout(() => this.#send(this.#tellReading()), FULL_SCREEN_CHECK_MS)
   }
 
-  #rest(): void {
-    this.#reasonsToDraw--
-    if (this.#reasonsToDraw === 0) this.#pretendFocus(false)
-  }
-
-  #pretendFocus(enabled: boolean): void {
-    if (!this.host.isClosed) this.#send(this.host.session.send("Emulation.setFocusEmulationEnabled", { enabled }))
+  #tell(...command: Parameters<DevToolsSession["send"]>): void {
+    if (!this.host.isClosed) this.#send(this.host.session.send(...command))
   }
 
   async #applyBounds(frame: number): Promise<void> {

@@ -108,6 +108,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     return this.isVisible && this.#state === "minimized"
   }
 
+  /** Chromium draws it by itself. */
+  get isOnScreen(): boolean {
+    return this.isVisible && !this.isMinimized
+  }
+
   get isMaximized(): boolean {
     return this.#state === "maximized"
   }
@@ -182,7 +187,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (this.isVisible && frame) void this.#windows.takeKeys().then(() => frame.focus())
   }
 
-  /** Has the window draw, also while others cover it, until the answer is called. */
+  /** Has the window draw, also out of sight, until the answer is called. */
   keepDrawing(): () => void {
     return this.#frame?.keepDrawing() ?? (() => {})
   }
@@ -286,7 +291,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#focusTimer ??= setTimeout(() => {
       this.#focusTimer = undefined
       const hasFocus =
-        this.isVisible && (this.#isDocumentFocused || [...this.#views, ...this.#cards].some((view) => view.isFocused))
+        this.isOnScreen && (this.#isDocumentFocused || [...this.#views, ...this.#cards].some((view) => view.isFocused))
       if (hasFocus === this.hasFocus || this.isDestroyed) return
       this.hasFocus = hasFocus
       if (hasFocus) this.focusedAt = performance.now()

@@ -13,8 +13,18 @@ const SNAPSHOT_YIELDS_MS = 250
 
 const revealed = new WeakMap<ControlledFrame, number>()
 
-/** Has the page drawn for as long as the work lasts, also while it is hidden. The user sees nothing of it. */
+/** Has the page drawn for as long as the work lasts, also while it or its window is hidden. The user sees nothing of it. */
 export const whileDrawn = async <Result>(page: NativePage, work: () => Promise<Result>): Promise<Result> => {
+  const window = page.pages.windowOf(page)
+  const rest = window?.isOnScreen ? undefined : window?.keepDrawing()
+  try {
+    return await whileRevealed(page, work)
+  } finally {
+    rest?.()
+  }
+}
+
+const whileRevealed = async <Result>(page: NativePage, work: () => Promise<Result>): Promise<Result> => {
   const { frame } = page
   if (frame === undefined || page.isShown) return work()
   const count = (change: 1 | -1): number => {

@@ -140,7 +140,7 @@ export class NotificationGrants {
     if (wished.wish !== "open" && wished.wish !== "forward")
       return this.#board.grant(this.#senderOf(page, originOf(frame.url)), wished)
     if (!this.takeClick(page)) return
-    this.#pages.raiseWindowOf(page)
+    this.#pages.windowOf(page)?.show()
     if (wished.wish === "forward") page.tell({ _tag: "Summoned" })
     else await this.#pages.popups.openLink(page, frame, wished.url, "new_foreground_tab")
   }
