@@ -485,6 +485,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.leaving.watch(this.pages.devtools, frame)
     guardNavigations(frame, this.#handlers)
     if (!this.#isThrottled) this.#keepPace(frame)
+    tellDriven(this, [])
     if (this.isMuted) frame.tell("mute", { muted: true })
     if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })
     return frame

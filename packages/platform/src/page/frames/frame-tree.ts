@@ -91,6 +91,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
   readonly #frames = new Map<string, PageFrame>()
   readonly #blank: string | undefined
   readonly #prepareTarget: FrameTreeOptions["prepareTarget"]
+  #foretold: string | undefined
+  readonly #retractions: Array<() => void> = []
 
   /**
    * From the next document on, the scripts run in each of the page's frames before anything of the page does.
@@ -147,6 +149,7 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
         { timeout: PREPARES_WITHIN_MS },
       ),
     )
+    this.#foretellTo(session)
     await Promise.all([
       session.send("Page.enable", {}, { timeout: PREPARES_WITHIN_MS }),
       ...install,
@@ -162,6 +165,24 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
         { timeout: PREPARES_WITHIN_MS },
       ),
     ])
+  }
+
+  /** Runs after our other scripts in each document that comes from now on, until another one takes its place, or none. */
+  foretell(script: string | undefined): void {
+    if (script === this.#foretold) return
+    this.#foretold = script
+    for (const retract of this.#retractions.splice(0)) retract()
+    for (const session of new Set(this.all.map((frame) => frame.session))) this.#foretellTo(session)
+  }
+
+  #foretellTo(session: DevToolsSession): void {
+    if (this.#foretold === undefined) return
+    const script = { source: this.#foretold, worldName: DRIVER_WORLD }
+    const added = unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", script))
+    this.#retractions.push(
+      () =>
+        void added.then((known) => known && unlessGone(session.send("Page.removeScriptToEvaluateOnNewDocument", known))),
+    )
   }
 
   /** What loaded while the page was deaf. */
