@@ -23,6 +23,8 @@ const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
 const TRAP = `<style>iframe, button { position: fixed; inset: 0; width: 100%; height: 100% } iframe { opacity: 0.1; pointer-events: none }</style>
   <button onmousemove="document.querySelector('iframe').style.pointerEvents = 'auto'">Harmless</button>`
 
+const PRINTED = "onbeforeprint = () => { document.title = 'On paper' }"
+
 const folder = freshFolder()
 let browser: DrivenBrowser
 let agent: ControlClient
@@ -54,6 +56,7 @@ const site = createServer(({ url = "/", headers }, response) => {
   if (pathname === "/framing") return response.end(`<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/trap") return response.end(TRAP + `<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/greeting") return response.end("<script>alert('Hello'); prompt('Name?')</script><p>Welcome</p>")
+  if (pathname === "/bill") return response.end(`<title>Bill</title><script>${PRINTED}; print()</script>`)
   if (pathname === "/shop") return response.end(`<title>Shop</title>${SHOP}`)
   response.end(`<title>Page ${pathname}</title><p>This is ${pathname}${searchParams}</p><input type=password>`)
 })
@@ -481,8 +484,11 @@ test("a page in the background can't fill the screen, and prints once the user t
   const code = "document.documentElement.requestFullscreen().catch(() => {})"
   await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
   await eventually(() => browser.runInPage(tab, "document.fullscreenElement"), null)
-  await browser.runInPage(tab, "onbeforeprint = () => { document.title = 'On paper' }; print()")
+  await browser.runInPage(tab, `${PRINTED}; print()`)
   expect(await agent.ask("wait", { tab, ms: 500 })).toMatchObject({ title: "Page /start" })
+  // This one prints before anybody could tell it that it is driven.
+  await agent.ask("tab_navigate", { tab, url: open("bill") })
+  expect(await agent.ask("wait", { tab, ms: 500 })).toMatchObject({ title: "Bill" })
   await agent.ask("tab_select", { tab })
   await browser.until("the printing page", ({ tabs }) => tabs.some(({ title }) => title === "On paper"))
 })

@@ -291,6 +291,32 @@ test("a picture of the whole page shows all of it, and leaves the page as it was
   await eventually(places, before)
 })
 
+test.each(["was never shown", "is minimised"])(
+  "a page is pictured time and again in a window that %s",
+  async (state) => {
+    const window = windows.createWindow(FILL)
+    const unseen = pages.create("persist:test")
+    unseen.view.setBounds(FILL)
+    window.addView(unseen.view)
+    await unseen.load(withBody('<body style="margin:0;background:lime"><div style="height:3000px"></div>'))
+    if (state === "is minimised") {
+      window.show()
+      await eventually(() => window.hasFocus, true)
+      window.minimize()
+      await eventually(() => window.isMinimized, true)
+    }
+    const driven = pageOf(unseen)
+    const { screenshot } = makePages({ pageOf: () => driven, runFork: (task) => Effect.runFork(task) })
+    for (const fullPage of [false, true, true, false]) {
+      const { image } = (await ask(screenshot(tab, fullPage, null))) as { readonly image: Uint8Array }
+      const { data, info } = await sharp(image).removeAlpha().raw().toBuffer({ resolveWithObject: true })
+      const corner = data.subarray(-3 * info.width).subarray(0, 3)
+      expect([info.height, corner.toString("hex")]).toEqual([fullPage ? 3000 : FILL.height, "00ff00"])
+    }
+    window.close()
+  },
+)
+
 test("a picture of an element shows just that, also on a magnified page", async () => {
   await page.load(withBody("<p style='height:60px'>Above</p><button style='all:unset;background:lime'>Here</button>"))
   page.setZoom(1.5)

@@ -3,7 +3,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import sharp from "sharp"
-import { beforeEach, expect, test, vi } from "vitest"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
@@ -24,13 +24,23 @@ const PAGE = `<!doctype html><meta name="viewport" content="width=device-width">
 /** Green as wide as its address says that its first script finds it. */
 const MEASURED = `<!doctype html><body><script>
   document.body.style.background = innerWidth + "/" + screen.width === location.hash.slice(1) ? "rgb(0 128 0)" : "red"</script>`
+/** Red as soon as one of its documents prints, which would cover the user's window. */
+const PRINTING = `<!doctype html><body style="background: rgb(0 128 0)"><script>
+  const watch = (window) => window.addEventListener("beforeprint", () => { document.body.style.background = "red" })
+  watch(window)
+  print()
+  document.execCommand("print")
+  const blank = document.body.appendChild(document.createElement("iframe")).contentWindow
+  watch(blank)
+  blank.print()</script><iframe srcdoc="<script>parent.watch(window); print()</script>"></iframe>`
 const LATE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100"><rect width="100" height="100" fill="red"/></svg>'
 const LATE_MS = 1000
+const PAGES: Readonly<Record<string, string>> = { "/": PAGE, "/printing": PRINTING }
 
 const folder = freshFolder()
 const site = createServer(({ url }, response) => {
-  if (url !== "/late.svg") return response.setHeader("content-type", "text/html").end(url === "/" ? PAGE : MEASURED)
+  if (url !== "/late.svg") return response.setHeader("content-type", "text/html").end(PAGES[url ?? ""] ?? MEASURED)
   setTimeout(() => response.setHeader("content-type", "image/svg+xml").end(LATE), LATE_MS)
 })
 let browser: DrivenBrowser
@@ -57,7 +67,7 @@ beforeEach(async () => {
 })
 
 /** The colour at a place of the picture, in shares of its sides. */
-const colorAt = async ({ image }: Shot, x: number, y: number): Promise<ReadonlyArray<number>> => {
+const colorAt = async ({ image }: Pick<Shot, "image">, x: number, y: number): Promise<ReadonlyArray<number>> => {
   const { data, info } = await sharp(Buffer.from(image, "base64"))
     .ensureAlpha()
     .raw()
@@ -71,12 +81,36 @@ const pixelsOf = ({ image }: Shot) => sharp(Buffer.from(image, "base64")).raw().
 const near = (color: ReadonlyArray<number>, tolerance: number) =>
   color.map((channel) => expect.closeTo(channel, -Math.log10(tolerance * 2)))
 
+test("a whole tab is pictured as often as an agent likes where the browser's window is hidden", async () => {
+  const elsewhere = freshFolder()
+  vi.stubEnv("VESK_WINDOW", "hidden")
+  const hidden = await DrivenBrowser.start(elsewhere.path)
+  vi.unstubAllEnvs()
+  onTestFinished(async () => {
+    await hidden.quit()
+    elsewhere.remove()
+  })
+  await hidden.send({ _tag: "RunAction", id: "ToggleAgentControl" })
+  const driver = await vi.waitFor(() => ControlClient.connect(elsewhere.path), PATIENCE)
+  const { tab } = await driver.ask<{ readonly tab: string }>("tab_open", { url })
+  for (let times = 0; times < 6; times++) {
+    const image = await driver.ask<string>("screenshot", { tab, fullPage: true })
+    expect(await colorAt({ image }, 0.1, 0.7)).toEqual([0, 128, 0, 255])
+  }
+})
+
 test("a page's scripts find the width from the start that the device gives it, which for old pages is a desktop's", async () => {
   for (const [device, size] of Object.entries({ phone: "980/393", laptop: "1440/1440" })) {
     const asked = { url: `${url}measured#${size}`, devices: [device], format: "png", scale: 2 }
     const [shot] = await agent.ask<ReadonlyArray<Shot>>("screenshot_devices", asked)
     expect(await colorAt(shot!, 0.5, 0.5)).toEqual([0, 128, 0, 255])
   }
+})
+
+test("a page that prints at once is pictured, and never prints", async () => {
+  const asked = { url: `${url}printing`, devices: ["laptop"], format: "png" }
+  const [shot] = await agent.ask<ReadonlyArray<Shot>>("screenshot_devices", asked)
+  expect(await colorAt(shot!, 0.9, 0.9)).toEqual([0, 128, 0, 255])
 })
 
 test("pictures a page on devices, down to its end and its late pictures, with its first screen as tall as the device's", async () => {

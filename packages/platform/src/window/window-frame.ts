@@ -34,17 +34,6 @@ const RESTORE_CHECKS = 100
 export const hasReloaded = (cause: unknown): boolean =>
   cause instanceof DevToolsError && cause.message.includes("Cannot find context")
 
-/** Turns something on for as long as anybody needs it: until each answer was called. */
-const shared = (turn: (isOn: boolean) => void): (() => () => void) => {
-  let needs = 0
-  return () => {
-    if (++needs === 1) turn(true)
-    return () => {
-      if (--needs === 0) turn(false)
-    }
-  }
-}
-
 /** Left as it is, such a window would stay empty for ever. */
 const isLate = (cause: unknown): boolean => cause instanceof DevToolsError && cause.failure === "TimedOut"
 
@@ -74,14 +63,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   #wanted: Bounds | undefined
   #reading: WindowReading | undefined
   #check: NodeJS.Timeout | undefined
-  /** Chromium lets documents draw that it believes to be focused, even out of sight. */
-  readonly #pretendFocus = shared((enabled) => this.#tell("Emulation.setFocusEmulationEnabled", { enabled }))
-  /** Of a minimised window it puts together what they drew only while that is recorded. */
-  readonly #record = shared((isOn) =>
-    isOn ? this.#tell("Page.startScreencast", RECORDING) : this.#tell("Page.stopScreencast"),
-  )
-  /** Ends the pretence that keeps a hidden window's documents ready. */
-  #rest: (() => void) | undefined
+  #reasonsToDraw = 0
 
   private constructor({ devtools, manifestId }: Chromium, host: HostDocument, windowId: number, bounds: Bounds) {
     super()
@@ -123,19 +105,27 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     if (!isFirst) await unmaximize(browser, await windowId, bounds)
     const frame = new WindowFrame(chromium, host, await windowId, bounds)
     // Not sooner: the blank document before this one would leave with it, and Chromium's process for that would crash.
-    if (options.isHidden) frame.#rest = frame.#pretendFocus()
+    if (options.isHidden) frame.#pretendFocus(true)
     return frame
   }
 
+  /** Ends the pretence that kept a hidden window drawing. */
   reveal(): void {
     this.setState("normal")
-    if (this.#rest) setTimeout(this.#rest, APPEARS_WITHIN_MS)
-    this.#rest = undefined
+    this.#reasonsToDraw++
+    setTimeout(() => this.#rest(), APPEARS_WITHIN_MS)
   }
 
+  /**
+   * Out of sight, documents draw when Chromium believes them to be focused, and it puts together what they drew when that is
+   * recorded. Afterwards a window that was never shown rests like a minimised one.
+   */
   keepDrawing(): () => void {
-    const ends = [this.#pretendFocus(), this.#record()]
-    return () => ends.forEach((end) => end())
+    if (this.#reasonsToDraw++ === 0) {
+      this.#pretendFocus(true)
+      this.#tell("Page.startScreencast", RECORDING)
+    }
+    return () => this.#rest()
   }
 
   focus(): void {
@@ -180,6 +170,17 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     this.emit("reading", { ...reading, state })
     clearTimeout(this.#check)
     if (state === "fullscreen") this.#check = setTimeout(() => this.#send(this.#tellReading()), FULL_SCREEN_CHECK_MS)
+  }
+
+  #rest(): void {
+    this.#reasonsToDraw--
+    if (this.#reasonsToDraw > 0) return
+    this.#tell("Page.stopScreencast")
+    this.#pretendFocus(false)
+  }
+
+  #pretendFocus(enabled: boolean): void {
+    this.#tell("Emulation.setFocusEmulationEnabled", { enabled })
   }
 
   #tell(...command: Parameters<DevToolsSession["send"]>): void {

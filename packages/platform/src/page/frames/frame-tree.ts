@@ -181,7 +181,9 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const added = unlessGone(session.send("Page.addScriptToEvaluateOnNewDocument", script))
     this.#retractions.push(
       () =>
-        void added.then((known) => known && unlessGone(session.send("Page.removeScriptToEvaluateOnNewDocument", known))),
+        void added.then(
+          (known) => known && unlessGone(session.send("Page.removeScriptToEvaluateOnNewDocument", known)),
+        ),
     )
   }
 
