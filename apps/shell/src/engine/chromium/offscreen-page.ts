@@ -15,6 +15,8 @@ export const makeOffscreenPages = ({
       ({ view }) => Effect.sync(() => view.destroy()),
     )
     native.view.drawOffscreen(width, height)
+    // Else it would only be drawn while the window is on the screen, and never reach its size before.
+    native.setThrottled(false)
     sessions.questions.refuseAll(native)
     const page = pageOf(native)
     page.handle({ openWindow: () => "Deny" })
