@@ -367,12 +367,15 @@ test("of a page that crashed an agent hears what to do", async () => {
     expect(await ask(work)).toBe("PageError: The page has crashed: reload it with tab_history")
 })
 
+const typeText = (text: string) =>
+  ask(Effect.flatMap(driver.focusOf(tab), ({ focus }) => driver.insertText(tab, text, focus)))
+
 test("nothing is typed on a button, nor into a field that has lost the focus", async () => {
   await page.load(at("/form"))
   await run("document.querySelector('button').focus()")
-  expect(await ask(driver.insertText(tab, "a b", false))).toContain("Invalid: Nothing that takes text has the focus")
+  expect(await typeText("a b")).toContain("Invalid: Nothing that takes text has the focus")
   await run("const { pw } = document.forms[0]; pw.focus(); pw.select(); pw.blur()")
-  expect(await ask(driver.insertText(tab, "typed", false))).toContain("Invalid: Nothing that takes text has the focus")
+  expect(await typeText("typed")).toContain("Invalid: Nothing that takes text has the focus")
   expect(await run("document.forms[0].pw.value")).toBe("secret")
 })
 
@@ -398,7 +401,7 @@ test("code editors are clicked, typed into and have their text replaced; what is
     await page.load(withBody(editor))
     const ref = await refOf("textbox")
     expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
-    expect(await ask(driver.insertText(tab, "er", false))).toBeUndefined()
+    expect(await typeText("er")).toBeUndefined()
     expect(await run("text")).toBe("older")
     expect([await ask(driver.fill(tab, ref, "new", allowed)), await run("text")]).toEqual(["new", "new"])
   }
@@ -406,7 +409,7 @@ test("code editors are clicked, typed into and have their text replaced; what is
     withBody("<canvas id=field tabindex=0></canvas><script>field.onkeydown = ({ key }) => { keys += key }</script>"),
   )
   await run("keys = ''; field.focus()")
-  await ask(driver.insertText(tab, "Ab\n1", false))
+  await typeText("Ab\n1")
   expect(await run("keys")).toBe("AbEnter1")
 })
 
@@ -419,7 +422,7 @@ test("a text goes on in the field that its first key opens, unless that is a sec
   ]) {
     await page.load(withBody(sheet))
     await run(`cell.type = "${type}"; field.focus()`)
-    expect([await ask(driver.insertText(tab, "Four", false)), await run("cell.value")]).toEqual([answer, typed])
+    expect([await typeText("Four"), await run("cell.value")]).toEqual([answer, typed])
   }
 })
 

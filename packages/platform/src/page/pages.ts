@@ -1,7 +1,8 @@
+import type { RequestGuard } from "@ferrune/engine"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import type { AbortedLoad, FrameEvents } from "../shared/host-events.ts"
+import type { AbortedLoad, FrameEvents, PageDialog } from "../shared/host-events.ts"
 import { unlessGone } from "../unless-gone.ts"
 import type { Windows } from "../window/windows.ts"
 import { BlankDocuments } from "./frames/blank-documents.ts"
@@ -13,7 +14,7 @@ import {
 } from "./frames/controlled-frame.ts"
 import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
-import { Interception } from "./navigation/interception.ts"
+import { Interception, type PausedRequest, type RequestAnswer } from "./navigation/interception.ts"
 import { LocalFiles } from "./navigation/local-files.ts"
 import { RequestRules } from "./navigation/request-rules.ts"
 import { RequestWatch } from "./navigation/request-watch.ts"
@@ -22,6 +23,7 @@ import { NativePage } from "./page.ts"
 import { watchNavigations } from "./running/flood.ts"
 import { FloodBrake } from "./running/flood-brake.ts"
 import { HangWatch } from "./running/hang-watch.ts"
+import type { Doing } from "./running/last-act.ts"
 import { hearPage, takeKey } from "./scripts/page-messages.ts"
 import { driverScript, type PageScript } from "./scripts/page-scripts.ts"
 import { Spelling } from "./text/spelling.ts"
@@ -53,6 +55,8 @@ export class Pages extends Emitter<PagesEvents> {
   prepareWorker: PageTargets["prepareWorker"]
   /** Hears of each new frame as soon as it has a session. No page loads in the partition before this settles. */
   preparePartition: ((partition: string, session: DevToolsSession) => Promise<void>) | undefined
+  /** Agrees to what follows from a program's act when nobody does anything there any more. */
+  programGuard: RequestGuard | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
   /** What made a load fail knows the reason better than Chromium. */
@@ -102,6 +106,7 @@ export class Pages extends Emitter<PagesEvents> {
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add((request) => this.#blanks.decide(request))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
+    this.interception.add((request) => this.#decideOther(request))
     this.interception.add((request) => this.extensionPages.decide(request, () => this.#byTarget.has(request.frameId)))
     this.interception.add((request) =>
       this.localFiles.decide(request, () => this.ofFrame(request.frameId)?.frame?.tree),
@@ -156,6 +161,14 @@ export class Pages extends Emitter<PagesEvents> {
     return this.served.toShown(this.extensionPages.toShown(this.localFiles.toShown(url)))
   }
 
+  /** Whether a document may be asked for that somebody's doing leads to. */
+  async mayFollow(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
+    if (doing === undefined) return true
+    const guards = doing.size === 0 && this.programGuard ? [this.programGuard] : [...doing]
+    for (const mayRequest of guards) if (!(await mayRequest(this.toShown(url), from, doing))) return false
+    return true
+  }
+
   /** The page that a frame of any depth belongs to. */
   ofFrame(frameId: string): NativePage | undefined {
     return this.#byTarget.get(frameId) ?? this.all.find((page) => page.frame?.tree.get(frameId))
@@ -164,6 +177,15 @@ export class Pages extends Emitter<PagesEvents> {
   /** Brings the window that a page is in before the user. */
   raiseWindowOf({ frame }: NativePage): void {
     this.#windows.all.find(({ host }) => host !== undefined && host === frame?.host)?.show()
+  }
+
+  /** For frames within pages, and for windows that no page shows yet. */
+  async #decideOther({ isDocument, frameId, url }: PausedRequest): Promise<RequestAnswer | undefined> {
+    if (!isDocument || this.#byTarget.has(frameId)) return undefined
+    const page = this.ofFrame(frameId)
+    const frame = page?.frame?.tree.get(frameId)
+    const doing = frame ? page?.lastAct.doingIn(frame) : this.popups.doingOf(frameId)
+    return (await this.mayFollow(doing, url, frame?.url ?? "")) ? undefined : { _tag: "Deny" }
   }
 
   async #watch(devtools: DevTools): Promise<FrameSurroundings> {
@@ -292,10 +314,12 @@ export class Pages extends Emitter<PagesEvents> {
   async #showDialog(page: NativePage, id: number): Promise<void> {
     const handler = page.isShown ? this.dialogHandler : undefined
     const returnFocus = page.keepFocus()
-    await page.dialogs.show(
-      id,
-      handler && (async (dialog, signal) => ((await page.inSight(signal)) ? handler(page, dialog, signal) : undefined)),
-    )
+    const ask = async (dialog: PageDialog, signal: AbortSignal) => {
+      const answer = (await page.inSight(signal)) ? await handler?.(page, dialog, signal) : undefined
+      if (!signal.aborted) page.lastAct.byUser()
+      return answer
+    }
+    await page.dialogs.show(id, handler && ask)
     returnFocus()
   }
 }

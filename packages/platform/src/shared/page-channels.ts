@@ -31,6 +31,8 @@ export interface FromPage {
   readonly painted: true
   readonly playing: number
   readonly printing: true
+  /** When something was pressed there. */
+  readonly pressed: number
   readonly probe: HeardProbe
   readonly ready: true
   readonly signSeen: true
@@ -58,6 +60,8 @@ export interface ToPage {
   readonly lend: (loan: Omit<Loan, "home">) => void
   readonly mayObject: (departure: Departure) => boolean
   readonly notificationNews: (news: News) => void
+  /** Documents tell of each press of the mouse, but only of the first key after that. */
+  readonly programActed: () => void
   readonly refocus: () => void
   readonly refuseClicks: (isRefusing: boolean) => void
   readonly releaseKeys: (isLast: boolean) => boolean

@@ -5,7 +5,7 @@ const STEPS: Record<number, -1 | 1> = { 3: -1, 4: 1 }
 
 /** Tells of the document what Chromium has no event for. */
 export const observeDocument = (): void => {
-  const { listen, send } = ferrune
+  const { listen, push, send } = ferrune
   for (const type of ["focus", "blur"])
     listen(window, type, ({ isTrusted, target }: Event) => {
       if (isTrusted && target === window) send("focused", type === "focus", "latest")
@@ -16,7 +16,12 @@ export const observeDocument = (): void => {
   })
   if (document.hasFocus()) send("focused", true, "latest")
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("mouseDown", true, "latest"))
-  listen(window, "mousedown", (event: Event) => event.isTrusted && send("acted", true, "latest"))
+  listen(window, "mousedown", (event: Event) => {
+    if (!event.isTrusted) return
+    send("acted", true, "latest")
+    // It has to be known before what follows from it.
+    push("pressed", Date.now() - performance.now() + event.timeStamp)
+  })
   // Unless the page has a use for them.
   listen(window, "mouseup", (event: MouseEvent) => {
     const step = STEPS[event.button]

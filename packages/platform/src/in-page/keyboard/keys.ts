@@ -21,6 +21,10 @@ export const holdKeys = (): void => {
   on("lend", (loan: Loan) => keys.lend({ ...loan, home: loan.isBorrower ? null : window }))
   on("releaseKeys", keys.release)
   on("takeBack", keys.leave)
+  let hasToldPress = false
+  on("programActed", () => {
+    hasToldPress = false
+  })
   const owner = awaitOwner(keys)
   handKeyboardOn()
   listen(window, "mousedown", keys.hideNothing)
@@ -65,6 +69,10 @@ export const holdKeys = (): void => {
     if (!event.isTrusted) return
     const whose = keys.ownerOf(event)
     if (whose === "Nobody") return
+    if (whose !== "Program" && !hasToldPress) {
+      hasToldPress = true
+      push("pressed", Date.now())
+    }
     const { key } = event
     if (key === "Enter" || key === " " || key === "Delete") send("acted", true, "latest")
     if (whose === "User") hold(event)

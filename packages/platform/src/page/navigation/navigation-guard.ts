@@ -23,8 +23,7 @@ export const mayNavigate = async (page: NativePage, { url, method, isRedirect }:
   if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
   if (extensionPages.isStandIn(url) && !isOwn && navigation.kind === "New") return false
   if (!isOwn && handlers.navigate?.(page.pages.toShown(url)) === "Deny") return false
-  const isByPage = !isOwn && !navigation.isTaken
-  for (const mayRequest of page.requestGuards) if (!(await mayRequest(page.pages.toShown(url), isByPage))) return false
+  if (!(await page.pages.mayFollow(page.lastAct.doing, url, page.url))) return false
   if (!(await leaving.mayRequest())) return false
   return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
 }

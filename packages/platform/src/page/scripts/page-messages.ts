@@ -82,6 +82,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     page.leaving.rest()
     page.openings.rest()
   },
+  pressed: (time, { page }) => page.lastAct.heard(time),
   mouseDown: (_, { page }) => page.clicked(),
   step: (delta, { page }) => page.step(delta),
   // Chromium itself tells the user how to leave it.

@@ -1,0 +1,66 @@
+import type { RequestGuard } from "@ferrune/engine"
+import type { PageFrame } from "../frames/frame-tree.ts"
+import type { NativePage } from "../page.ts"
+
+/** Those who are to agree to what a program does. */
+export type Doing = ReadonlySet<RequestGuard>
+
+/** Documents and the main process round their times. */
+const ROUNDED_MS = 2
+const MAX_REMEMBERED = 50
+
+/**
+ * Whose doing it is what a page does. What follows from a program's act is the program's, in whatever frame or window it happens
+ * and however much later; what follows from the user's own press is the user's. So the last act in the page counts, and a window
+ * begins with what counted where it was opened.
+ */
+export class LastAct {
+  readonly #page: NativePage
+  /** Those who do something with the page just now, and answer for what it leads to. */
+  readonly guards = new Set<RequestGuard>()
+  /** Nothing when it was the user's. */
+  doing: Doing | undefined
+  /** Those that were there when a program acted. What the page adds later is its own. */
+  #frames = new WeakSet<PageFrame>()
+  /** When a program's presses were on their way. */
+  #presses: ReadonlyArray<{ readonly from: number; until: number }> = []
+
+  constructor(page: NativePage) {
+    this.#page = page
+  }
+
+  /** Frames that load because the page scrolls are its own. */
+  byProgram(isPress = true): void {
+    this.doing = this.guards
+    const { frame, frames } = this.#page
+    if (isPress) this.#frames = new WeakSet(frames)
+    for (const each of frames) frame?.tree.send(each, "programActed")
+  }
+
+  byUser(): void {
+    this.doing = undefined
+  }
+
+  /** Sends a program's press, of which the page tells as of any other. */
+  async press<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+    this.byProgram()
+    const press = { from: Date.now(), until: Number.POSITIVE_INFINITY }
+    this.#presses = [...this.#presses, press].slice(-MAX_REMEMBERED)
+    try {
+      return await send()
+    } finally {
+      press.until = Date.now()
+    }
+  }
+
+  /** Something was pressed in the page. */
+  heard(time: number): void {
+    const isPrograms = this.#presses.some(({ from, until }) => from - ROUNDED_MS <= time && time <= until + ROUNDED_MS)
+    if (!isPrograms) this.byUser()
+  }
+
+  /** Whose doing it is when this frame goes to another document. */
+  doingIn(frame: PageFrame): Doing | undefined {
+    return this.#frames.has(frame) ? this.doing : undefined
+  }
+}
