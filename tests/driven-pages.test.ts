@@ -6,6 +6,7 @@ import { Effect } from "effect"
 import sharp from "sharp"
 import { beforeEach, expect, test } from "vitest"
 import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
+import type { Focus } from "../apps/shell/src/features/driving/acting.ts"
 import { makePages, type PageDriver } from "../apps/shell/src/features/driving/page-driver.ts"
 import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
 import {
@@ -377,6 +378,22 @@ test("nothing is typed on a button, nor into a field that has lost the focus", a
   await run("const { pw } = document.forms[0]; pw.focus(); pw.select(); pw.blur()")
   expect(await typeText("typed")).toContain("Invalid: Nothing that takes text has the focus")
   expect(await run("document.forms[0].pw.value")).toBe("secret")
+})
+
+test("no frame hears a key that was meant for the page, or for another frame, before it took the focus", async () => {
+  await page.load(at("/frames"))
+  await eventually(() => run("frames.length + document.readyState"), "2complete")
+  const heard = () => Promise.all(page.frames.map((frame) => runInFrame(frame, "globalThis.heard ?? ''")))
+  for (const frame of page.frames) await runInFrame(frame, "heard = ''; onkeydown = ({ key }) => { heard += key }; 1")
+  await run("document.body.tabIndex = 0; document.body.focus()")
+  const { focus } = (await Effect.runPromise(driver.focusOf(tab))) as { readonly focus: Focus }
+  for (const place of ["document.querySelector('[title=Foreign]')", "document.querySelector('[title=Own]')"]) {
+    await run(`${place}.focus(); 1`)
+    await ask(driver.press(tab, "x", focus))
+  }
+  await run("document.body.focus()")
+  await ask(driver.press(tab, "y", focus))
+  expect((await heard()).sort()).toEqual(["", "", "y"])
 })
 
 /** It keeps its text itself, and has a small field that takes what is typed. */

@@ -144,7 +144,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   set handlers(handlers: PageHandlers) {
     this.#handlers = handlers
-    if (this.#frame) guardNavigations(this.#frame, handlers)
+    this.guard()
   }
 
   get url(): string {
@@ -291,6 +291,12 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** The page ended its own document: on `close`, or by its own script. */
   async unloaded(): Promise<void> {
     if (await this.leaving.mayGoOn(true)) this.view.destroy()
+  }
+
+  /** Its owner decides where it goes, or whoever answers for a program. */
+  guard(): void {
+    const isGuarded = this.#handlers.navigate !== undefined || this.lastAct.doing !== undefined
+    if (this.#frame) guardNavigations(this.#frame.session, isGuarded)
   }
 
   /** For the interception of document requests. */
@@ -476,7 +482,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.activity.watch(frame.tree)
     this.suggestions.watch(frame.tree)
     this.leaving.watch(this.pages.devtools, frame)
-    guardNavigations(frame, this.#handlers)
+    this.guard()
     if (!this.#isThrottled) this.#keepPace(frame)
     if (this.isMuted) frame.tell("mute", { muted: true })
     if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })

@@ -71,7 +71,7 @@ export const holdKeys = (): void => {
     if (whose === "Nobody") return
     if (whose !== "Program" && !hasToldPress) {
       hasToldPress = true
-      push("pressed", Date.now())
+      push("pressed", Date.now() - performance.now() + event.timeStamp)
     }
     const { key } = event
     if (key === "Enter" || key === " " || key === "Delete") send("acted", true, "latest")

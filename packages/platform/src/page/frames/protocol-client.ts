@@ -120,15 +120,13 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       return pressMouse(this.#page, () => (meant ? clickWithin(this.#page, meant, press) : press()))
     },
     "Input.dispatchKeyEvent": ({ frame, ...params }, session) =>
-      pressKey(this.#page, { ...params, frame: frame as string | undefined }, () => {
-        this.#page.lastAct.byProgram()
-        return session.send("Input.dispatchKeyEvent", params as never, { timeout: 0 })
-      }),
+      pressKey(this.#page, { ...params, frame: frame as string | undefined }, () =>
+        this.#page.lastAct.press(() => session.send("Input.dispatchKeyEvent", params as never, { timeout: 0 })),
+      ),
     "Input.insertText": (params, session) =>
-      pressKey(this.#page, {}, () => {
-        this.#page.lastAct.byProgram()
-        return session.send("Input.insertText", params as never, { timeout: 0 })
-      }),
+      pressKey(this.#page, {}, () =>
+        this.#page.lastAct.press(() => session.send("Input.insertText", params as never, { timeout: 0 })),
+      ),
     "Page.captureScreenshot": (params, session) =>
       whileDrawn(this.#page, () =>
         isBeyondView(params)

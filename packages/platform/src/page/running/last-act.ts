@@ -18,8 +18,7 @@ export class LastAct {
   readonly #page: NativePage
   /** Those who do something with the page just now, and answer for what it leads to. */
   readonly guards = new Set<RequestGuard>()
-  /** Nothing when it was the user's. */
-  doing: Doing | undefined
+  #doing: Doing | undefined
   /** Those that were there when a program acted. What the page adds later is its own. */
   #frames = new WeakSet<PageFrame>()
   /** When a program's presses were on their way. */
@@ -29,12 +28,22 @@ export class LastAct {
     this.#page = page
   }
 
+  /** Nothing when it is the user's. */
+  get doing(): Doing | undefined {
+    return this.#doing
+  }
+
+  set doing(doing: Doing | undefined) {
+    this.#doing = doing
+    // What a program loads counts as the user's for a moment.
+    queueMicrotask(() => this.#page.guard())
+  }
+
   /** Frames that load because the page scrolls are its own. */
   byProgram(isPress = true): void {
     this.doing = this.guards
-    const { frame, frames } = this.#page
-    if (isPress) this.#frames = new WeakSet(frames)
-    for (const each of frames) frame?.tree.send(each, "programActed")
+    if (isPress) this.#frames = new WeakSet(this.#page.frames)
+    this.#listen()
   }
 
   byUser(): void {
@@ -56,11 +65,18 @@ export class LastAct {
   /** Something was pressed in the page. */
   heard(time: number): void {
     const isPrograms = this.#presses.some(({ from, until }) => from - ROUNDED_MS <= time && time <= until + ROUNDED_MS)
-    if (!isPrograms) this.byUser()
+    if (isPrograms) this.#listen()
+    else this.byUser()
   }
 
   /** Whose doing it is when this frame goes to another document. */
   doingIn(frame: PageFrame): Doing | undefined {
     return this.#frames.has(frame) ? this.doing : undefined
+  }
+
+  /** To the first key that the user presses from now on. */
+  #listen(): void {
+    const { frame, frames } = this.#page
+    for (const each of frames) frame?.tree.send(each, "programActed")
   }
 }

@@ -7,6 +7,7 @@ import { ControlledFrame, type FrameSurroundings } from "../frames/controlled-fr
 import type { PageFrame } from "../frames/frame-tree.ts"
 import { letRun, type PopupTarget } from "../frames/page-targets.ts"
 import type { PausedRequest } from "../navigation/interception.ts"
+import { guardNavigations } from "../navigation/navigation-guard.ts"
 import { siteNameOf } from "../navigation/site-name.ts"
 import { type Asker, standIn } from "../navigation/stand-in.ts"
 import type { NativePage } from "../page.ts"
@@ -109,8 +110,8 @@ export class Popups {
       const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.info.openerFrameId)
       if (opener.openings.isFlood()) stopFlood(opener, culprits)
     }
-    // What a service worker answers there would never pause.
     const mayOpen = opening && (await opener.pages.mayFollow(doing, opened.url, opener.url))
+    if (target && doing) guardNavigations(target.info.session, true)
     const verdict = mayOpen ? await this.#judge(opener, opened, opening, doing, target) : "Deny"
     if (verdict === "HandedOver") return
     if (verdict === "Allow" && target) return this.#take(opener, frame, target, { ...opened, ...opening?.corner })
