@@ -37,6 +37,8 @@ const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
     /** The question whether to trust the certificate of that address. */
     trustQuestionFor: (url: string) => permissions.trustQuestionFor(url),
     hasTabs: () => tabs.all.size > 0,
+    /** Where the tab was that would be opened again. */
+    closedUrl: () => profiles.shown.closed.at(-1)?.url ?? "",
     activePage: () => (profiles.shown.private ? undefined : tabs.activePage()),
     activeTabId: () => (profiles.shown.private ? null : profiles.shown.activeTabId),
     openTab: (url: string, activate: boolean, zone: TabZone) => tabs.open(profiles.shown, url, activate, zone).id,

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { type ControlError, fail, hostOf, type PageStatus, type RequestName, shownAddress } from "@ferrune/control"
 import type { Page } from "@ferrune/engine"
-import { resolveInput, type TabId } from "@ferrune/protocol"
+import { type ActionId, resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { Storage } from "../../core/storage/storage.ts"
 import type { Focus } from "../driving/acting.ts"
@@ -124,14 +124,18 @@ export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storag
     return (tab === null ? undefined : browser.wakePage(tab))?.url() ?? ""
   }
 
-  /** For what the browser does with whatever is active. */
-  const guardActive = Effect.gen(function* () {
+  /** For what may be another one after the question. */
+  const guardCurrent = Effect.fnUntraced(function* (urlOf: () => string) {
     for (;;) {
-      const url = activeUrl()
+      const url = urlOf()
       yield* guardSite(url)
-      if (hostOf(activeUrl()) === hostOf(url)) return
+      if (hostOf(urlOf()) === hostOf(url)) return
     }
   })
+
+  /** For what the browser does with whatever is active, or was closed last. */
+  const guardAction = (id: ActionId) =>
+    Effect.andThen(guardCurrent(activeUrl), id === "ReopenClosedTab" ? guardCurrent(browser.closedUrl) : Effect.void)
 
   /** For what is read of a page: it may have gone to a site meanwhile that the user was not asked about. */
   const reading = Effect.fnUntraced(function* <Value>(tab: TabId, read: Effect.Effect<Value, ControlError>) {
@@ -280,7 +284,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storag
       const missing = tabs.find((id) => !browser.hasTab(id))
       return missing === undefined ? Effect.void : Effect.fail(fail("NoSuchTab", `No tab ${missing}`))
     },
-    guardActive,
+    guardAction,
     guardPicture: pictureGuard(approvals.mayRead),
     guardReading: (url: string) => guardReading(approvals.mayRead, url),
   }

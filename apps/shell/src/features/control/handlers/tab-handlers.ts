@@ -134,7 +134,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
     action_run: Effect.fnUntraced(function* ({ id }, client) {
       yield* road.enterBrowser(client, "action_run")
       yield* road.outsidePrivate
-      yield* road.guardActive
+      yield* road.guardAction(id)
       yield* road.outsidePrivate
       if (!actionAvailable(id, browser.agentState())) return yield* fail("NotAvailable", `${id} cannot run now`)
       if (id === "TakeScreenshot") return yield* browser.takeScreenshot(road.guardPicture)
