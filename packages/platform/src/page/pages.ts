@@ -81,6 +81,8 @@ export class Pages extends Emitter<PagesEvents> {
   /** Those that show the page of an extension. */
   readonly #covered = new WeakSet<ControlledFrame>()
   readonly #hosts = new WeakSet<HostDocument>()
+  /** The next window's first address, by whose doing it opens. */
+  readonly #agreed = new WeakMap<Doing, string>()
   /** No page has a frame before Chromium runs. */
   #around!: Promise<FrameSurroundings>
 
@@ -161,9 +163,17 @@ export class Pages extends Emitter<PagesEvents> {
     return this.served.toShown(this.extensionPages.toShown(this.localFiles.toShown(url)))
   }
 
+  /** Asked before the window is there, which then asks for that address without another question. */
+  async mayOpen(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
+    const isAgreed = await this.mayFollow(doing, url, from)
+    if (isAgreed && doing) this.#agreed.set(doing, url)
+    return isAgreed
+  }
+
   /** Whether a document may be asked for that somebody's doing leads to. */
   async mayFollow(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
     if (doing === undefined) return true
+    if (this.#agreed.get(doing) === url) return this.#agreed.delete(doing)
     const guards = doing.size === 0 && this.programGuard ? [this.programGuard] : [...doing]
     for (const mayRequest of guards) if (!(await mayRequest(this.toShown(url), from, doing))) return false
     return true
