@@ -41,7 +41,11 @@ const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
     closedUrl: () => profiles.shown.closed.at(-1)?.url ?? "",
     activePage: () => (profiles.shown.private ? undefined : tabs.activePage()),
     activeTabId: () => (profiles.shown.private ? null : profiles.shown.activeTabId),
-    openTab: (url: string, activate: boolean, zone: TabZone) => tabs.open(profiles.shown, url, activate, zone).id,
+    openTab: (url: string, activate: boolean, zone: TabZone) => {
+      const { id, view } = tabs.open(profiles.shown, url, activate, zone)
+      view?.page.noteProgram?.()
+      return id
+    },
     select: tabs.select,
     selectTabAt: tabs.selectAt,
     selectProfileAt: profiles.selectAt,
