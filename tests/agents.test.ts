@@ -47,7 +47,7 @@ let led = 0
 
 const site = createServer(({ url = "/", headers }, response) => {
   const { pathname, searchParams } = new URL(url, "http://site")
-  if (headers.host?.startsWith("localhost") && pathname !== "/favicon.ico") led++
+  if (headers.host?.startsWith("localhost") && !/^.(favicon.ico|worker)$/.test(pathname)) led++
   if (pathname === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end()
   if (pathname === "/members") return response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' }).end()
   if (pathname === "/never") return
@@ -55,6 +55,10 @@ const site = createServer(({ url = "/", headers }, response) => {
   if (pathname === "/statement") response.setHeader("content-disposition", "attachment")
   if (pathname === "/framing") return response.end(`<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/trap") return response.end(TRAP + `<iframe src="${guarded("secret")}"></iframe>`)
+  if (pathname === "/worker") {
+    response.setHeader("content-type", "text/javascript")
+    return response.end("onfetch = (event) => event.respondWith(fetch(event.request))")
+  }
   if (pathname === "/greeting") return response.end("<script>alert('Hello'); prompt('Name?')</script><p>Welcome</p>")
   if (pathname === "/bill") return response.end(`<title>Bill</title><script>${PRINTED}; print()</script>`)
   if (pathname === "/shop") return response.end(`<title>Shop</title>${SHOP}`)
@@ -370,6 +374,60 @@ test.each(attempts)("no way past the question for a site: %s", async (name, atte
   // The site hears nothing of an agent that wasn't allowed there.
   if (/ (by|leads)/.test(name)) expect(led).toBe(0)
 })
+
+const SECRET = "GUARDED/secret"
+const MOVED = `moved?to=${SECRET}`
+
+/** Where GUARDED is the site that agents must ask for. */
+test.each([
+  ["a link", `<a target=_blank href="${SECRET}">Go</a>`],
+  ["a redirect", `<a target=_blank href="${MOVED}">Go</a>`],
+  ["a popup's redirect", `<button onclick="window.open('${MOVED}', '', 'width=300')">Go</button>`],
+  ["a form", `<form target=_blank method=post action="${SECRET}"><button>Go</button></form>`],
+  ["a frame", `<iframe name=inner></iframe><a target=inner href="${SECRET}">Go</a>`],
+  ["a window that opens later", `<button onclick="setTimeout(() => window.open('${SECRET}'), 1000)">Go</button>`],
+  [
+    "a window that goes on later",
+    `<button onclick="const next = window.open('about:blank'); setTimeout(() => { next.location = '${SECRET}' }, 1000)">Go</button>`,
+  ],
+])("what an agent's click leads to waits for the user, whatever window it is in: %s", async (_, body) => {
+  const { tab } = await openTab(open("start"))
+  // What a worker answers comes past most that would stop it.
+  await browser.send({ _tag: "OpenTab", input: guarded("mine") })
+  const { tabs } = await browser.until("the user's page", (state) => state.tabs[0]?.title === "Page /mine")
+  await browser.runInPage(
+    tabs[0]!.id,
+    "navigator.serviceWorker.register('/worker').then(() => navigator.serviceWorker.ready).then(() => 1)",
+  )
+  const code = `document.body.innerHTML = ${JSON.stringify(body.replaceAll("GUARDED", guarded().slice(0, -1)))}; 1`
+  await browser.runInPage(tab, code)
+  const ref = await refOf(tab, "Go")
+  led = 0
+  const clicked = agent.ask("click", { tab, ref })
+  expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
+  await clicked
+  expect(led).toBe(0)
+})
+
+test.each([
+  ["a click", () => user.click(800, 500)],
+  ["a key", () => user.press("Enter")],
+])(
+  "the user goes on with %s from an agent's page as from any other, also where the agent was refused",
+  async (_, press) => {
+    const { tab } = await agent.ask<Status>("tab_open", { url: open("start") })
+    const style = "position: fixed; inset: 0; font-size: 99px"
+    const link = `<a style="${style}" href="${open("moved")}?to=${guarded("mine")}">Here</a>`
+    await browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(link)}; 1`)
+    const refused = agent.ask("click", { tab, ref: await refOf(tab, "Here") })
+    expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
+    expect(await refused).toContain("The user did not allow")
+    await browser.runInPage(tab, "document.querySelector('a').focus()")
+    await press()
+    await browser.until("the site", ({ tabs }) => tabs.some(({ url }) => url === guarded("mine")))
+    expect(await questions.isAsked()).toBe(false)
+  },
+)
 
 test("a page that an agent opened asks also when it goes on by itself later, and the user goes wherever they like", async () => {
   const { tab } = await openTab(open("start"))

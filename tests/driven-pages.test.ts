@@ -6,6 +6,7 @@ import { Effect } from "effect"
 import sharp from "sharp"
 import { beforeEach, expect, test } from "vitest"
 import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
+import type { Focus } from "../apps/shell/src/features/driving/acting.ts"
 import { makePages, type PageDriver } from "../apps/shell/src/features/driving/page-driver.ts"
 import { askInWindow } from "../packages/platform/src/desktop/boxes.ts"
 import {
@@ -393,13 +394,32 @@ test("of a page that crashed an agent hears what to do", async () => {
     expect(await ask(work)).toBe("PageError: The page has crashed: reload it with tab_history")
 })
 
+const typeText = (text: string) =>
+  ask(Effect.flatMap(driver.focusOf(tab), ({ focus }) => driver.insertText(tab, text, focus)))
+
 test("nothing is typed on a button, nor into a field that has lost the focus", async () => {
   await page.load(at("/form"))
   await run("document.querySelector('button').focus()")
-  expect(await ask(driver.insertText(tab, "a b", false))).toContain("Invalid: Nothing that takes text has the focus")
+  expect(await typeText("a b")).toContain("Invalid: Nothing that takes text has the focus")
   await run("const { pw } = document.forms[0]; pw.focus(); pw.select(); pw.blur()")
-  expect(await ask(driver.insertText(tab, "typed", false))).toContain("Invalid: Nothing that takes text has the focus")
+  expect(await typeText("typed")).toContain("Invalid: Nothing that takes text has the focus")
   expect(await run("document.forms[0].pw.value")).toBe("secret")
+})
+
+test("no frame hears a key that was meant for the page, or for another frame, before it took the focus", async () => {
+  await page.load(at("/frames"))
+  await eventually(() => run("frames.length + document.readyState"), "2complete")
+  const heard = () => Promise.all(page.frames.map((frame) => runInFrame(frame, "globalThis.heard ?? ''")))
+  for (const frame of page.frames) await runInFrame(frame, "heard = ''; onkeydown = ({ key }) => { heard += key }; 1")
+  await run("document.body.tabIndex = 0; document.body.focus()")
+  const { focus } = (await Effect.runPromise(driver.focusOf(tab))) as { readonly focus: Focus }
+  for (const place of ["document.querySelector('[title=Foreign]')", "document.querySelector('[title=Own]')"]) {
+    await run(`${place}.focus(); 1`)
+    await ask(driver.press(tab, "x", focus))
+  }
+  await run("document.body.focus()")
+  await ask(driver.press(tab, "y", focus))
+  expect((await heard()).sort()).toEqual(["", "", "y"])
 })
 
 /** It keeps its text itself, and has a small field that takes what is typed. */
@@ -424,7 +444,7 @@ test("code editors are clicked, typed into and have their text replaced; what is
     await page.load(withBody(editor))
     const ref = await refOf("textbox")
     expect(await ask(driver.click(tab, ref, "left", 1))).toBeUndefined()
-    expect(await ask(driver.insertText(tab, "er", false))).toBeUndefined()
+    expect(await typeText("er")).toBeUndefined()
     expect(await run("text")).toBe("older")
     expect([await ask(driver.fill(tab, ref, "new", allowed)), await run("text")]).toEqual(["new", "new"])
   }
@@ -432,7 +452,7 @@ test("code editors are clicked, typed into and have their text replaced; what is
     withBody("<canvas id=field tabindex=0></canvas><script>field.onkeydown = ({ key }) => { keys += key }</script>"),
   )
   await run("keys = ''; field.focus()")
-  await ask(driver.insertText(tab, "Ab\n1", false))
+  await typeText("Ab\n1")
   expect(await run("keys")).toBe("AbEnter1")
 })
 
@@ -445,7 +465,7 @@ test("a text goes on in the field that its first key opens, unless that is a sec
   ]) {
     await page.load(withBody(sheet))
     await run(`cell.type = "${type}"; field.focus()`)
-    expect([await ask(driver.insertText(tab, "Four", false)), await run("cell.value")]).toEqual([answer, typed])
+    expect([await typeText("Four"), await run("cell.value")]).toEqual([answer, typed])
   }
 })
 

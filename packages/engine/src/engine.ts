@@ -1,7 +1,7 @@
 import { Context, type Effect, type Scope, type Stream } from "effect"
 import type { WebAnswer } from "./answer.ts"
 import type { Size } from "./geometry.ts"
-import type { Page } from "./page.ts"
+import type { Page, RequestGuard } from "./page.ts"
 import type { Session, SessionHandlers, SessionOptions } from "./session.ts"
 import type { UiRequest } from "./ui-host.ts"
 import type { View } from "./view.ts"
@@ -76,6 +76,8 @@ export class Engine extends Context.Service<
     readonly processesGone: Stream.Stream<ProcessGone>
     readonly capabilities: EngineCapabilities
     readonly automation?: Automation
+    /** Asked where no page's own guard is, about what programs did there before. */
+    readonly guardPrograms?: (mayRequest: RequestGuard) => void
     readonly createPageView: (session: Session) => View
     /**
      * A page with a storage of its own that reaches one host alone, such as `127.0.0.1:8080`. Whatever it asks for is

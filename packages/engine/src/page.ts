@@ -17,6 +17,12 @@ export interface PageHistory {
   readonly index: number
 }
 
+/**
+ * Agrees to a request for a document. `from` is the address of the one that leads there; `doing` is the same for all that follows from
+ * what a program did in one page.
+ */
+export type RequestGuard = (url: string, from: string, doing: object) => Promise<boolean>
+
 export type Verdict = "Allow" | "Deny"
 export type Disposition = "NewWindow" | "ForegroundTab" | "BackgroundTab" | "Other"
 
@@ -107,6 +113,7 @@ export interface Page {
   readonly load: (url: string) => void
   /** The page opens the address in a new tab behind it, as it would by a link of its own. */
   readonly openLink: (url: string) => void
+  /** For programs. */
   readonly loadAndWait: (url: string) => Effect.Effect<void>
   readonly restore: (history: PageHistory) => void
   readonly history: () => PageHistory
@@ -121,10 +128,14 @@ export interface Page {
   /** For a page that is about to be left or loaded again: one that hangs keeps the next from coming, unless it is ended. */
   readonly endIfHanging?: Effect.Effect<void>
   /**
-   * No request for another document goes out before it was agreed to, redirects included, until the answer is called. The page may
-   * go there by itself, or be taken there.
+   * A program does something in the page. What follows is its doing, in whatever frame or window it happens, until the user does
+   * something there. Loads that are waited for, presses and answers to dialogs count by themselves.
    */
-  readonly guardRequests?: (mayRequest: (url: string, isByPage: boolean) => Promise<boolean>) => () => void
+  readonly noteProgram?: () => void
+  /** Whether a program acted last in the page, or where the page was opened, and not the user. */
+  readonly isPrograms?: () => boolean
+  /** No request for a document that is a program's doing goes out before it was agreed to, until the answer is called. */
+  readonly guardRequests?: (mayRequest: RequestGuard) => () => void
   /** Ends what runs in the page at the moment, be it without end. */
   readonly endScripts?: Effect.Effect<void>
   readonly focus: () => void

@@ -76,6 +76,8 @@ interface Input {
   readonly key?: string
   readonly modifiers?: number
   readonly isDown?: boolean
+  /** The only one in the page that may hear the key: another may take the focus meanwhile. */
+  readonly meant?: string | undefined
   readonly send: () => Promise<unknown>
 }
 
@@ -91,7 +93,7 @@ const comesUp = async (page: NativePage, key: string): Promise<void> => {
 /** When a page last gave the keyboard back. Text that a program types key by key waits only once. */
 const returnedAt = new WeakMap<ControlledFrame, number>()
 
-const begin = async (borrower: ControlledFrame, isClick: boolean): Promise<Loan | undefined> => {
+const begin = async (borrower: ControlledFrame, isClick: boolean, meant?: string): Promise<Loan | undefined> => {
   const { host } = borrower
   const home = await whenPausing(host, performance.now() < (returnedAt.get(borrower) ?? 0) + GOES_ON_WITHIN_MS)
   const around = shownAt(home)
@@ -100,7 +102,8 @@ const begin = async (borrower: ControlledFrame, isClick: boolean): Promise<Loan 
   const frames = around && around !== borrower ? [borrower, around] : [borrower]
   const told = frames.flatMap(({ tree }) =>
     tree.all.map((frame) => {
-      const loan: LoanOf = { isClick, isBorrower: tree === borrower.tree }
+      const isForOther = meant !== undefined && frame.id !== meant
+      const loan: LoanOf = { isClick, isBorrower: tree === borrower.tree, isForOther }
       return tree.ask(frame, "lend", loan, LENT_FOR_MS)
     }),
   )
@@ -123,10 +126,10 @@ const sendMarked = ({ host }: ControlledFrame, press: Press, send: Input["send"]
 /** `begun` gets the answer while it is still on its way, or nothing when the keyboard can't be had. */
 const lend = async (
   frame: ControlledFrame,
-  { page, key, modifiers = 0, isDown, send }: Input,
+  { page, key, modifiers = 0, isDown, meant, send }: Input,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
-  const loan = await begin(frame, key === undefined)
+  const loan = await begin(frame, key === undefined, meant)
   if (loan === undefined) return begun(undefined)
   try {
     if (key !== undefined && !(await mayType(frame))) return begun(undefined)
@@ -156,35 +159,20 @@ const borrow = async (input: Input): Promise<unknown> => {
   throw new DevToolsError("Input", "Refused", "The browser is asking its user something")
 }
 
-/** A page tells of a press a little later than it is answered. */
-const PRESS_TOLD_WITHIN_MS = 500
-const pressedUntil = new WeakMap<NativePage, number>()
+export const pressMouse = (page: NativePage, send: Input["send"]): Promise<unknown> => borrow({ page, send })
 
-/** Whether a press that a page tells of is a program's. */
-export const isPressedByProgram = (page: NativePage): boolean => performance.now() < (pressedUntil.get(page) ?? 0)
-
-export const pressMouse = (page: NativePage, send: Input["send"]): Promise<unknown> => {
-  const press = async () => {
-    pressedUntil.set(page, Number.POSITIVE_INFINITY)
-    try {
-      return await send()
-    } finally {
-      pressedUntil.set(page, performance.now() + PRESS_TOLD_WITHIN_MS)
-    }
-  }
-  return borrow({ page, send: press })
+type KeyEvent = Partial<Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "code" | "modifiers">> & {
+  readonly frame?: string | undefined
 }
-
-type KeyEvent = Partial<Pick<Protocol.Input.DispatchKeyEventRequest, "type" | "code" | "modifiers">>
 
 export const pressKey = (
   page: NativePage,
-  { type, code = "", modifiers = 0 }: KeyEvent,
+  { type, code = "", modifiers = 0, frame: meant }: KeyEvent,
   send: Input["send"],
 ): Promise<unknown> => {
   const down = held.get(page)
   if (type !== "keyUp" || down?.key !== code || page.frame === undefined)
-    return borrow({ page, key: code, modifiers, isDown: type?.endsWith("Down") === true, send })
+    return borrow({ page, key: code, modifiers, isDown: type?.endsWith("Down") === true, meant, send })
   held.delete(page)
   const sent = sendMarked(page.frame, { code, modifiers, isUp: true }, send)
   down.letGo(sent)

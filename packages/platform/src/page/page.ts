@@ -24,6 +24,7 @@ import { siteNameOf } from "./navigation/site-name.ts"
 import type { NativePageEvent } from "./page-event.ts"
 import type { Pages } from "./pages.ts"
 import { Magnifier } from "./pictures/magnifier.ts"
+import { LastAct } from "./running/last-act.ts"
 import { PageActivity } from "./running/page-activity.ts"
 import { Suggestions } from "./text/suggestions.ts"
 import { ContextMenus } from "./windows/context-menus.ts"
@@ -80,8 +81,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   isMuted = false
   zoom = 1
   readonly navigation = new PageNavigation(this)
-  /** Each agrees to where the main frame goes, or keeps it where it is. */
-  readonly requestGuards = new Set<(url: string, isByPage: boolean) => Promise<boolean>>()
+  readonly lastAct = new LastAct(this)
   readonly leaving = new LeaveQuestion((isClosing, isByPage) => this.#mayLeave(isClosing, isByPage))
   /** The number that extensions know it by: that of its tab, which may have had other pages before. */
   tabId: number
@@ -125,7 +125,9 @@ export class NativePage extends Emitter<NativePageEvents> {
       this.clicked()
       this.focus()
     })
-    view.on("placed", () => this.#isLost && !this.#isReturning && !this.#opening && this.reload())
+    view.on("placed", () => {
+      if (this.#isLost && !this.#isReturning && !this.#opening) void this.navigation.reload()
+    })
     view.on("destroyed", () => this.#destroy())
   }
 
@@ -144,7 +146,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   set handlers(handlers: PageHandlers) {
     this.#handlers = handlers
-    if (this.#frame) guardNavigations(this.#frame, handlers)
+    this.guard()
   }
 
   get url(): string {
@@ -211,6 +213,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Resolves when the load has settled, finished or failed. */
   async load(url: string): Promise<void> {
+    this.lastAct.byUser()
     if (!this.isDestroyed && !this.pages.popups.handOver(this, url)) await this.navigation.load(url)
   }
 
@@ -231,14 +234,17 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   restore(history: PageHistory): void {
+    this.lastAct.byUser()
     if (!this.isDestroyed) void this.navigation.restore(history)
   }
 
   step(delta: -1 | 1): void {
+    this.lastAct.byUser()
     if (!this.isDestroyed) void this.navigation.step(delta)
   }
 
   reload(ignoringCache = false): void {
+    this.lastAct.byUser()
     if (!this.isDestroyed) void this.navigation.reload(ignoringCache)
   }
 
@@ -287,6 +293,12 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** The page ended its own document: on `close`, or by its own script. */
   async unloaded(): Promise<void> {
     if (await this.leaving.mayGoOn(true)) this.view.destroy()
+  }
+
+  /** Its owner decides where it goes, or whoever answers for a program. */
+  guard(): void {
+    const isGuarded = this.#handlers.navigate !== undefined || this.lastAct.doing !== undefined
+    if (this.#frame) guardNavigations(this.#frame.session, isGuarded)
   }
 
   /** For the interception of document requests. */
@@ -483,7 +495,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.activity.watch(frame.tree)
     this.suggestions.watch(frame.tree)
     this.leaving.watch(this.pages.devtools, frame)
-    guardNavigations(frame, this.#handlers)
+    this.guard()
     if (!this.#isThrottled) this.#keepPace(frame)
     tellDriven(this, [])
     if (this.isMuted) frame.tell("mute", { muted: true })

@@ -1,7 +1,8 @@
+import type { RequestGuard } from "@ferrune/engine"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import type { AbortedLoad, FrameEvents } from "../shared/host-events.ts"
+import type { AbortedLoad, FrameEvents, PageDialog } from "../shared/host-events.ts"
 import { unlessGone } from "../unless-gone.ts"
 import type { NativeWindow } from "../window/window.ts"
 import type { Windows } from "../window/windows.ts"
@@ -15,7 +16,7 @@ import {
 import { FileDrags } from "./frames/file-drags.ts"
 import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
-import { Interception } from "./navigation/interception.ts"
+import { Interception, type PausedRequest, type RequestAnswer } from "./navigation/interception.ts"
 import { LocalFiles } from "./navigation/local-files.ts"
 import { RequestRules } from "./navigation/request-rules.ts"
 import { RequestWatch } from "./navigation/request-watch.ts"
@@ -24,6 +25,7 @@ import { NativePage } from "./page.ts"
 import { watchNavigations } from "./running/flood.ts"
 import { FloodBrake } from "./running/flood-brake.ts"
 import { HangWatch } from "./running/hang-watch.ts"
+import type { Doing } from "./running/last-act.ts"
 import { hearPage, takeKey } from "./scripts/page-messages.ts"
 import { driverScript, type PageScript } from "./scripts/page-scripts.ts"
 import { Spelling } from "./text/spelling.ts"
@@ -55,6 +57,8 @@ export class Pages extends Emitter<PagesEvents> {
   prepareWorker: PageTargets["prepareWorker"]
   /** Hears of each new frame as soon as it has a session. No page loads in the partition before this settles. */
   preparePartition: ((partition: string, session: DevToolsSession) => Promise<void>) | undefined
+  /** Agrees to what follows from a program's act when nobody does anything there any more. */
+  programGuard: RequestGuard | undefined
   /** Shows the dialogs of pages that are on screen; without it they are cancelled. */
   dialogHandler: DialogHandler<NativePage> | undefined
   /** What made a load fail knows the reason better than Chromium. */
@@ -80,6 +84,8 @@ export class Pages extends Emitter<PagesEvents> {
   /** Those that show the page of an extension. */
   readonly #covered = new WeakSet<ControlledFrame>()
   readonly #hosts = new WeakSet<HostDocument>()
+  /** The next window's first address, by whose doing it opens. */
+  readonly #agreed = new WeakMap<Doing, string>()
   /** No page has a frame before Chromium runs. */
   #around!: Promise<FrameSurroundings>
 
@@ -105,6 +111,7 @@ export class Pages extends Emitter<PagesEvents> {
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add((request) => this.#blanks.decide(request))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
+    this.interception.add((request) => this.#decideOther(request))
     this.interception.add((request) => this.extensionPages.decide(request, () => this.#byTarget.has(request.frameId)))
     this.interception.add((request) =>
       this.localFiles.decide(request, () => this.ofFrame(request.frameId)?.frame?.tree),
@@ -159,6 +166,22 @@ export class Pages extends Emitter<PagesEvents> {
     return this.served.toShown(this.extensionPages.toShown(this.localFiles.toShown(url)))
   }
 
+  /** Asked before the window is there, which then asks for that address without another question. */
+  async mayOpen(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
+    const isAgreed = await this.mayFollow(doing, url, from)
+    if (isAgreed && doing) this.#agreed.set(doing, url)
+    return isAgreed
+  }
+
+  /** Whether a document may be asked for that somebody's doing leads to. */
+  async mayFollow(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
+    if (doing === undefined) return true
+    if (this.#agreed.get(doing) === url) return this.#agreed.delete(doing)
+    const guards = doing.size === 0 && this.programGuard ? [this.programGuard] : [...doing]
+    for (const mayRequest of guards) if (!(await mayRequest(this.toShown(url), from, doing))) return false
+    return true
+  }
+
   /** The page that a frame of any depth belongs to. */
   ofFrame(frameId: string): NativePage | undefined {
     return this.#byTarget.get(frameId) ?? this.all.find((page) => page.frame?.tree.get(frameId))
@@ -167,6 +190,15 @@ export class Pages extends Emitter<PagesEvents> {
   /** The one that draws the page, also while the page is hidden in it. */
   windowOf({ frame }: NativePage): NativeWindow | undefined {
     return this.#windows.all.find(({ host }) => host !== undefined && host === frame?.host)
+  }
+
+  /** For frames within pages, and for windows that no page shows yet. */
+  async #decideOther({ isDocument, frameId, url }: PausedRequest): Promise<RequestAnswer | undefined> {
+    if (!isDocument || this.#byTarget.has(frameId)) return undefined
+    const page = this.ofFrame(frameId)
+    const frame = page?.frame?.tree.get(frameId)
+    const doing = frame ? page?.lastAct.doingIn(frame) : this.popups.doingOf(frameId)
+    return (await this.mayFollow(doing, url, frame?.url ?? "")) ? undefined : { _tag: "Deny" }
   }
 
   async #watch(devtools: DevTools): Promise<FrameSurroundings> {
@@ -300,10 +332,12 @@ export class Pages extends Emitter<PagesEvents> {
   async #showDialog(page: NativePage, id: number): Promise<void> {
     const handler = page.isShown ? this.dialogHandler : undefined
     const returnFocus = page.keepFocus()
-    await page.dialogs.show(
-      id,
-      handler && (async (dialog, signal) => ((await page.inSight(signal)) ? handler(page, dialog, signal) : undefined)),
-    )
+    const ask = async (dialog: PageDialog, signal: AbortSignal) => {
+      const answer = (await page.inSight(signal)) ? await handler?.(page, dialog, signal) : undefined
+      if (!signal.aborted) page.lastAct.byUser()
+      return answer
+    }
+    await page.dialogs.show(id, handler && ask)
     returnFocus()
   }
 }

@@ -31,6 +31,7 @@ export interface FromPage {
   readonly painted: true
   readonly playing: number
   readonly printing: true
+  readonly pressed: { readonly at: number; readonly by: "Keyboard" | "Pointer" }
   readonly probe: HeardProbe
   readonly ready: true
   readonly signSeen: true
@@ -38,8 +39,8 @@ export interface FromPage {
   readonly suggested: Suggested | null
   readonly title: string
   readonly toldAll: null
-  /** Only the mouse may have been a program's. */
-  readonly touched: "Keyboard" | "Mouse"
+  /** The user typed there, or gets back what they typed. */
+  readonly touched: true
   readonly typed: TypedKey
   readonly typingFor: TypingQuestion
   readonly wheelZoom: boolean
@@ -60,6 +61,8 @@ export interface ToPage {
   readonly lend: (loan: Omit<Loan, "home">) => void
   readonly mayObject: (departure: Departure) => boolean
   readonly notificationNews: (news: News) => void
+  /** Documents tell of each press of the mouse, but only of the first key after that. */
+  readonly programActed: () => void
   readonly refocus: () => void
   readonly refuseClicks: (isRefusing: boolean) => void
   readonly releaseKeys: (isLast: boolean) => boolean

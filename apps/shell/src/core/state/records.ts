@@ -58,8 +58,6 @@ export interface TabRecord {
   waking: { readonly snapshot: string | null; readonly isElsewhere?: boolean } | null
   /** Sampled from the page's top edge. */
   color: ThemeColor | null
-  /** An agent opened it, or one of the tabs that led to it. */
-  openedByAgent: boolean
   /** The tab whose page opened it. */
   opener?: TabId | undefined
   /** The tab's identity among synced devices. */

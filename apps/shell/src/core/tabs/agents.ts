@@ -1,21 +1,10 @@
 import { join } from "node:path"
-import type { Page, PageId } from "@ferrune/engine"
 import type { AgentState, TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import { savedAgent } from "../storage/saved-settings.ts"
 
 export const makeAgents = (browser: Cores) => {
-  /** Popup windows that an agent's page opened, or that one of them opened. */
-  const popups = new Set<PageId>()
-
   const isDriven = (id: TabId): boolean => browser.tabs.agent.driving.includes(id)
-
-  /** A page that an agent drives, or that a driven page led to. */
-  const drivenOrOpenedByDriven = (page: Page): boolean => {
-    const id = browser.tabs.idOf(page)
-    if (id === undefined) return popups.has(page.id)
-    return isDriven(id) || browser.tabs.get(id)?.openedByAgent === true
-  }
 
   const keepRendering = (id: TabId) => {
     const tab = browser.tabs.get(id)
@@ -50,11 +39,8 @@ export const makeAgents = (browser: Cores) => {
     browser.window.publish()
   }
 
-  /** Whatever the agents opened is the user's from here on. */
   const stopAgents = () => {
     for (const stop of browser.tabs.stopListeners) stop()
-    for (const tab of browser.tabs.all.values()) tab.openedByAgent = false
-    popups.clear()
   }
 
   return {
@@ -63,8 +49,5 @@ export const makeAgents = (browser: Cores) => {
     endDriving,
     toggleAgentControl,
     stopAgents,
-    drivenOrOpenedByDriven,
-    agentPopupOpened: (popup: Page) => void popups.add(popup.id),
-    agentPopupClosed: (popup: Page) => void popups.delete(popup.id),
   }
 }

@@ -18,6 +18,8 @@ export class FakePage implements Page {
   muted = false
   frozen = false
   throttled = true
+  /** A program acted last. */
+  led = false
   focused = 0
   process: number | undefined
   zoomed = 1
@@ -98,6 +100,10 @@ export class FakePage implements Page {
 
   handle = (handlers: PageHandlers) => {
     this.handlers = handlers
+  }
+  isPrograms = () => this.led
+  noteProgram = () => {
+    this.led = true
   }
   isDestroyed = () => this.#destroyed
   url = () => (this.#destroyed ? "" : (this.#history.entries[this.#history.index]?.url ?? ""))

@@ -17,7 +17,7 @@ import { opensFromPage, sameSite } from "./link-sites.ts"
 export const makeOpenedWindows = (browser: Cores) => {
   /**
    * Answers a page that wants another window: popups may open, anything else becomes a Today tab of the profile.
-   * `byAgent` is `drivenOrOpenedByDriven` of the asking page.
+   * `byAgent` is `isPrograms` of the asking page.
    */
   const openWindowFrom = (
     owner: ProfileRecord,
@@ -31,46 +31,44 @@ export const makeOpenedWindows = (browser: Cores) => {
     if (disposition === "NewWindow" && !byAgent) return "Allow"
     const isBehind = byAgent && opener !== undefined && !browser.tabs.isShown(opener)
     browser.tabs.open(owner, url, disposition !== "BackgroundTab" && !isBehind, "Today", (tab) => {
-      Object.assign(tab, { openedByAgent: byAgent, opener })
+      tab.opener = opener
     })
     return "Deny"
   }
 
   /** It loads anew there, unless the user stays. What only its opener could give it is gone: a page that it wrote remains. */
-  const becomeTab = async (owner: ProfileRecord, popup: Page, isAgents: () => boolean, window?: HostWindow) => {
+  const becomeTab = async (owner: ProfileRecord, popup: Page, window?: HostWindow) => {
     if (!isWebLink(popup.url())) return
     for (const { objects, ask } of heldPage(popup, () => browser.tabs.askToLeave(window)))
       if ((await objects()) && !(await ask())) return
     if (popup.isDestroyed()) return
-    browser.tabs.open(owner, popup.url(), false, "Today", (tab) => {
-      Object.assign(tab, { openedByAgent: isAgents(), history: popup.history() })
+    const { view } = browser.tabs.open(owner, popup.url(), false, "Today", (tab) => {
+      tab.history = popup.history()
     })
+    if (popup.isPrograms?.()) view?.page.noteProgram?.()
     popup.close()
   }
 
   /**
-   * Answers a new popup window's own requests for windows, and hands on the mark of agents' pages. It lies in the main window or the one
+   * Answers a new popup window's own requests for windows. It lies in the main window or the one
    * given, over its opener: over the page of another site, the user could take it for a part of that.
    */
-  const followPopup = (owner: ProfileRecord, opener: Page, popup: Page, byAgent: boolean, window?: HostWindow) => {
+  const followPopup = (owner: ProfileRecord, opener: Page, popup: Page, window?: HostWindow) => {
     const openedAt = opener.url()
-    if (byAgent) browser.tabs.agentPopupOpened(popup)
     browser.runFork(browser.features.followPage(popup, owner))
-    const isAgents = () => browser.tabs.drivenOrOpenedByDriven(popup)
     popup.handle({
-      openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, isAgents()),
+      openWindow: (url, disposition) => openWindowFrom(owner, url, disposition, popup.isPrograms?.() === true),
       beforeUnload: () => browser.tabs.askToLeave(window),
     })
     const handle = (event: PageEvent) => {
-      if (event._tag === "OpenedWindow") followPopup(owner, popup, event.popup, isAgents(), window)
+      if (event._tag === "OpenedWindow") followPopup(owner, popup, event.popup, window)
       if (event._tag === "ContextMenu") browser.commands.contextMenu(popup, event.request, owner)
-      if (event._tag === "Destroyed") browser.tabs.agentPopupClosed(popup)
     }
     let isMoving = false
     const followOpener = async (event: PageEvent) => {
       if (event._tag !== "Navigated" || sameSite(openedAt, event.url) || isMoving) return
       isMoving = true
-      await becomeTab(owner, popup, isAgents, window)
+      await becomeTab(owner, popup, window)
       isMoving = false
     }
     browser.runFork(

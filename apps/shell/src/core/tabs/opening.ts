@@ -36,7 +36,6 @@ export const makeOpening = (browser: Cores) => {
       problem: null,
       waking: null,
       color: null,
-      openedByAgent: false,
     }
     browser.tabs.all.set(tab.id, tab)
     return tab

@@ -48,6 +48,9 @@ export const engineLayer = Layer.effect(
         createOffscreenPage: makeOffscreenPages(platform),
         createScriptHost: makeScriptHosts(platform),
       },
+      guardPrograms: (mayRequest) => {
+        pages.programGuard = mayRequest
+      },
       createPageView: (session) => {
         const native = pages.create(nativeSession(session).partition)
         return viewOf(native.view, pageOf(native), (width, height) => captureTop(native, width, height))

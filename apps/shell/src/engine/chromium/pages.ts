@@ -77,7 +77,12 @@ const navigation = (native: NativePage) =>
     isLoading: () => native.isLoading,
     load: (url) => void native.load(url),
     openLink: (url) => native.openLink(url),
-    loadAndWait: (url) => Effect.promise(() => native.load(url)),
+    loadAndWait: (url) =>
+      Effect.promise(() => {
+        const loaded = native.load(url)
+        native.lastAct.byProgram()
+        return loaded
+      }),
     restore: (history) => native.restore(history),
     history: () => native.history,
     forgetHistory: () => native.forgetHistory(),
@@ -88,10 +93,12 @@ const navigation = (native: NativePage) =>
     reload: () => native.reload(),
     reloadIgnoringCache: () => native.reload(true),
     forceReload: () => void forceReload(native),
+    noteProgram: () => native.lastAct.byProgram(),
+    isPrograms: () => native.lastAct.doing !== undefined,
     endIfHanging: Effect.promise((signal) => endIfHanging(native, signal)),
     guardRequests: (mayRequest) => {
-      native.requestGuards.add(mayRequest)
-      return () => void native.requestGuards.delete(mayRequest)
+      native.lastAct.guards.add(mayRequest)
+      return () => void native.lastAct.guards.delete(mayRequest)
     },
     endScripts: Effect.promise(() => endScripts(native)),
   }) satisfies Partial<Page>

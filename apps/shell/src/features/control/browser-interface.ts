@@ -24,18 +24,27 @@ const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
     hasGroup: (id: GroupId) => tabs.groups.some((group) => group.id === id && !group.tabs.some(isPrivateTab)),
     /** Also of a sleeping tab, which stays asleep. Agents know no private ones. */
     hasTab: (id: TabId) => tabs.has(id) && !isPrivateTab(id),
-    // Waking a private tab would tell that it is there.
-    wakePage: (id: TabId): Page | undefined => (isPrivateTab(id) ? undefined : tabs.wakePage(id)),
+    wakePage: (id: TabId): Page | undefined => {
+      // Waking a private tab would tell that it is there.
+      if (isPrivateTab(id)) return undefined
+      const isAsleep = tabs.get(id)?.view === null
+      const page = tabs.wakePage(id)
+      if (isAsleep) page?.noteProgram?.()
+      return page
+    },
     /** The name and password that the tab's site waits for. */
     signInOf: (id: TabId) => permissions.signIns.first(id),
     /** The question whether to trust the certificate of that address. */
     trustQuestionFor: (url: string) => permissions.trustQuestionFor(url),
     hasTabs: () => tabs.all.size > 0,
+    /** Where the tab was that would be opened again. */
+    closedUrl: () => profiles.shown.closed.at(-1)?.url ?? "",
+    activePage: () => (profiles.shown.private ? undefined : tabs.activePage()),
     activeTabId: () => (profiles.shown.private ? null : profiles.shown.activeTabId),
     openTab: (url: string, activate: boolean, zone: TabZone) => {
-      const tab = tabs.open(profiles.shown, url, activate, zone)
-      tab.openedByAgent = true
-      return tab.id
+      const { id, view } = tabs.open(profiles.shown, url, activate, zone)
+      view?.page.noteProgram?.()
+      return id
     },
     select: tabs.select,
     selectTabAt: tabs.selectAt,

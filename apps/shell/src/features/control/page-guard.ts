@@ -1,62 +1,38 @@
-import { type ControlError, hostOf } from "@ferrune/control"
-import type { Page } from "@ferrune/engine"
-import type { TabId } from "@ferrune/protocol"
+import { hostOf } from "@ferrune/control"
+import type { RequestGuard } from "@ferrune/engine"
 import { Effect } from "effect"
-import { type GuardSite, guardingRequests } from "../driving/guarded-requests.ts"
+import type { GuardSite } from "../driving/guarded-requests.ts"
 
-/** A page that tries again and again would ask without end. */
-const REFUSED_FOR_MS = 60_000
+/** A page that tries again and again would ask without end, and one that is sent on more than once. */
+const ANSWER_HOLDS_MS = 60_000
 
-interface DrivenPage {
-  readonly page: Page
-  readonly stop: () => void
-}
+export type PageGuard = ReturnType<typeof makePageGuard>
 
-/** Asks the user where the pages lead that agents drive: in the name of the request under way, else by itself. */
+/** Asks the user where pages lead that agents have left to themselves. */
 export const makePageGuard = (guardSite: GuardSite) => {
-  const driven = new Map<TabId, DrivenPage>()
-  /** How many requests ask for themselves. */
-  const asking = new WeakMap<Page, number>()
-  const count = (page: Page, change: 1 | -1) =>
-    Effect.sync(() => void asking.set(page, (asking.get(page) ?? 0) + change))
+  let answers = new WeakMap<object, Map<string, Promise<boolean>>>()
 
-  const guard = (page: Page): (() => void) => {
-    const answers = new Map<string, Promise<boolean>>()
-    const ask = (url: string) =>
-      Effect.runPromise(Effect.match(guardSite(url), { onSuccess: () => true, onFailure: () => false }))
-    const answerFor = (url: string): Promise<boolean> => {
-      const host = hostOf(url)
-      const answer = answers.get(host) ?? ask(url)
-      if (!answers.has(host))
-        void answer.then((isAllowed) => {
-          if (!isAllowed) setTimeout(() => answers.delete(host), REFUSED_FOR_MS).unref()
-        })
-      answers.set(host, answer)
-      return answer
-    }
-    const mayRequest = async (url: string, isByPage: boolean) =>
-      !isByPage || hostOf(url) === hostOf(page.url()) || (asking.get(page) ?? 0) > 0 || answerFor(url)
-    return page.guardRequests?.(mayRequest) ?? (() => {})
+  const ask = async (known: Map<string, unknown>, url: string): Promise<boolean> => {
+    const isAllowed = await Effect.runPromise(
+      Effect.match(guardSite(url), { onSuccess: () => true, onFailure: () => false }),
+    )
+    setTimeout(() => known.delete(hostOf(url)), ANSWER_HOLDS_MS).unref()
+    return isAllowed
   }
 
-  const end = (tab: TabId): void => {
-    driven.get(tab)?.stop()
-    driven.delete(tab)
+  const mayRequest: RequestGuard = async (url, from, doing) => {
+    const host = hostOf(url)
+    if (host === hostOf(from)) return true
+    const known = answers.get(doing) ?? new Map<string, Promise<boolean>>()
+    answers.set(doing, known)
+    const answer = known.get(host) ?? ask(known, url)
+    known.set(host, answer)
+    return answer
   }
 
-  return {
-    /** For as long as agents drive the tab, which may get another page meanwhile. */
-    begin: (tab: TabId, page: Page): void => {
-      if (driven.get(tab)?.page === page) return
-      end(tab)
-      driven.set(tab, { page, stop: guard(page) })
-    },
-    end,
-    during: <Value>(page: Page, work: Effect.Effect<Value, ControlError>, isAwaited = true) =>
-      Effect.acquireUseRelease(
-        count(page, 1),
-        () => guardingRequests(page, guardSite, work, isAwaited),
-        () => count(page, -1),
-      ),
+  const forget = () => {
+    answers = new WeakMap()
   }
+
+  return { mayRequest, forget }
 }

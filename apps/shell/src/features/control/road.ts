@@ -1,15 +1,17 @@
 import { join } from "node:path"
 import { type ControlError, fail, hostOf, type PageStatus, type RequestName, shownAddress } from "@ferrune/control"
 import type { Page } from "@ferrune/engine"
-import { resolveInput, type TabId } from "@ferrune/protocol"
+import { type ActionId, resolveInput, type TabId } from "@ferrune/protocol"
 import { Clock, Effect } from "effect"
 import type { Storage } from "../../core/storage/storage.ts"
+import type { Focus } from "../driving/acting.ts"
 import { pictureGuard } from "../driving/guarded-picture.ts"
+import { guardingRequests } from "../driving/guarded-requests.ts"
 import { guardReading } from "../driving/may-read.ts"
 import { ELSEWHERE, type PageDriver } from "../driving/page-driver.ts"
 import type { Approvals, PageQuestion } from "./approvals.ts"
 import type { BrowserInterface } from "./browser-interface.ts"
-import { makePageGuard } from "./page-guard.ts"
+import type { PageGuard } from "./page-guard.ts"
 import type { PopupDriver } from "./popups.ts"
 import { refuseWaiting } from "./waiting-pages.ts"
 
@@ -22,6 +24,7 @@ interface RoadOptions {
   readonly driver: PageDriver
   readonly popups: PopupDriver
   readonly approvals: Approvals
+  readonly pageGuard: PageGuard
   readonly storage: Pick<Storage["Service"], "append">
   readonly userData: string
 }
@@ -29,13 +32,12 @@ interface RoadOptions {
 export type Road = ReturnType<typeof makeRoad>
 
 /** What every request passes on its way to the browser and back. */
-export const makeRoad = ({ browser, driver, popups, approvals, storage, userData }: RoadOptions) => {
+export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storage, userData }: RoadOptions) => {
   const clients = new Set<number>()
   /** When each driven tab was last used. */
   const driven = new Map<TabId, number>()
   const log = join(userData, "agent-log.ndjson")
   const { guardSite } = approvals
-  const pageGuard = makePageGuard(guardSite)
 
   const publishAgents = () => browser.setAgent({ clients: clients.size, driving: [...driven.keys()] })
 
@@ -70,7 +72,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   })
 
   const drive = Effect.fnUntraced(function* (tab: TabId) {
-    pageGuard.begin(tab, yield* tabContents(tab))
+    yield* tabContents(tab)
     popups.hold(tab)
     const isNew = !driven.has(tab)
     driven.set(tab, yield* Clock.currentTimeMillis)
@@ -122,20 +124,24 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     return (tab === null ? undefined : browser.wakePage(tab))?.url() ?? ""
   }
 
-  /** For what the browser does with whatever is active. */
-  const guardActive = Effect.gen(function* () {
+  /** For what may be another one after the question. */
+  const guardCurrent = Effect.fnUntraced(function* (urlOf: () => string) {
     for (;;) {
-      const url = activeUrl()
+      const url = urlOf()
       yield* guardSite(url)
-      if (hostOf(activeUrl()) === hostOf(url)) return
+      if (hostOf(urlOf()) === hostOf(url)) return
     }
   })
+
+  /** For what the browser does with whatever is active, or was closed last. */
+  const guardAction = (id: ActionId) =>
+    Effect.andThen(guardCurrent(activeUrl), id === "ReopenClosedTab" ? guardCurrent(browser.closedUrl) : Effect.void)
 
   /** For what is read of a page: it may have gone to a site meanwhile that the user was not asked about. */
   const reading = Effect.fnUntraced(function* <Value>(tab: TabId, read: Effect.Effect<Value, ControlError>) {
     const page = yield* tabContents(tab)
     const host = hostOf(page.url())
-    const { value } = yield* pageGuard.during(page, read, false)
+    const { value } = yield* guardingRequests(page, guardSite, read, false)
     if (hostOf(page.url()) !== host) yield* guardAddress(tab, page.url())
     return value
   })
@@ -167,15 +173,16 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const guardRef = (tab: TabId, ref: string) =>
     Effect.map(Effect.tap(driver.frameUrlsOf(tab, ref), guardSites), ([innermost]) => innermost)
 
-  /** What is typed goes wherever the focus is, which may move while the user is asked. Gives whether it is a secret. */
-  const guardFocus = Effect.fnUntraced(function* (tab: TabId): Effect.fn.Return<boolean, ControlError> {
+  /** What is typed goes wherever the focus is, which may move while the user is asked, but not afterwards. */
+  const guardFocus = Effect.fnUntraced(function* (tab: TabId): Effect.fn.Return<Focus, ControlError> {
     const { url } = yield* tabContents(tab)
     const host = hostOf(url())
     for (let last = ""; ; ) {
-      const { sensitive, urls } = yield* driver.focusOf(tab)
+      const { focus, urls } = yield* driver.focusOf(tab)
+      const { sensitive } = focus
       const place = [sensitive, ...urls.map(hostOf)].join()
       if (place === last || place === "false") {
-        return hostOf(url()) === host ? sensitive : yield* fail("NotAvailable", ELSEWHERE)
+        return hostOf(url()) === host ? focus : yield* fail("NotAvailable", ELSEWHERE)
       }
       yield* guardSites(urls)
       yield* askSensitive(tab, sensitive, urls[0])
@@ -201,7 +208,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
     Effect.gen(function* () {
       const before = driver.navigations(tab)
       const acted = Effect.raceFirst(Effect.andThen(action, driver.settle(tab, timeoutMs)), refuseWaiting(browser, tab))
-      const { isLate } = yield* pageGuard.during(yield* tabContents(tab), acted)
+      const { isLate } = yield* guardingRequests(yield* tabContents(tab), guardSite, acted)
       if (isLate) yield* driver.settle(tab, timeoutMs)
       yield* driver.refuseChooser(tab)
       return yield* driver.status(tab, before)
@@ -228,7 +235,6 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const release = (tab: TabId) =>
     Effect.gen(function* () {
       driven.delete(tab)
-      pageGuard.end(tab)
       yield* driver.forget(tab)
       popups.close(tab)
     })
@@ -236,6 +242,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
   const releaseAll = Effect.gen(function* () {
     for (const tab of [...driven.keys()]) yield* release(tab)
     approvals.forgetGrants()
+    pageGuard.forget()
     publishAgents()
   })
 
@@ -277,7 +284,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, storage, userData
       const missing = tabs.find((id) => !browser.hasTab(id))
       return missing === undefined ? Effect.void : Effect.fail(fail("NoSuchTab", `No tab ${missing}`))
     },
-    guardActive,
+    guardAction,
     guardPicture: pictureGuard(approvals.mayRead),
     guardReading: (url: string) => guardReading(approvals.mayRead, url),
   }

@@ -12,6 +12,7 @@ import { Browser, type BrowserInterface } from "./browser-interface.ts"
 import { makeFileKeeper } from "./chosen-files.ts"
 import type { AnsweredRequest, Handler } from "./handlers/handler.ts"
 import { makeHandlers } from "./handlers/handlers.ts"
+import { makePageGuard } from "./page-guard.ts"
 import { makePopups } from "./popups.ts"
 import { makeRoad, type Road } from "./road.ts"
 import { prepareSocketFolder, publishSocket } from "./socket-folder.ts"
@@ -61,7 +62,9 @@ export const serveControl = Effect.gen(function* () {
     runFork,
     mayRead: approvals.mayRead,
   })
-  const road = makeRoad({ browser, driver, popups, approvals, storage, userData })
+  const pageGuard = makePageGuard(approvals.guardSite)
+  engine.guardPrograms?.(pageGuard.mayRequest)
+  const road = makeRoad({ browser, driver, popups, approvals, pageGuard, storage, userData })
   const fileKeeper = makeFileKeeper(join(userData, "Agent Uploads"))
   yield* fileKeeper.clear
   const means = { browser, driver, popups, approvals, road, fileKeeper, desktop, automation: engine.automation }

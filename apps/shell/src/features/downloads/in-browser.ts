@@ -15,7 +15,7 @@ export const downloadsOf = Effect.fnUntraced(function* (
   const downloads = yield* makeDownloads({
     window: browser.window.host,
     onChange: browser.window.publish,
-    admission: (page, url) => (page && browser.tabs.drivenOrOpenedByDriven(page) ? mayAgent?.(page, url) : undefined),
+    admission: (page, url) => (page?.isPrograms?.() ? mayAgent?.(page, url) : undefined),
     closeOverlay: () => browser.overlays.close(),
     listPage: () => browser.window.overlayView.page,
     sessionOf: (id) => (id === undefined ? browser.profiles.shown : browser.profiles.get(id))?.session,

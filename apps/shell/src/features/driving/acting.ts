@@ -42,6 +42,17 @@ interface Place {
   readonly point: Position
 }
 
+/** Where keys and text go. A page may move it at any time, also into another site's frame. */
+export interface Focus {
+  readonly frame: DriverFrame
+  readonly document: object | undefined
+  /** It is a password or card field. */
+  readonly sensitive: boolean
+  readonly takes: (typeof FocusedElement.Type)["takes"]
+}
+
+const MOVED = fail("NotActionable", "The focus has moved: look at the page")
+
 export type MouseButton = "left" | "right" | "middle"
 export type Acting = ReturnType<typeof makeActing>
 
@@ -121,10 +132,17 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     }
   })
 
-  const press = Effect.fnUntraced(function* (tab: TabId, chord: string) {
+  /** No other frame hears the key. */
+  const press = Effect.fnUntraced(function* (
+    tab: TabId,
+    chord: string,
+    { frame, document }: Omit<Focus, "sensitive" | "takes">,
+  ) {
     const parsed = parseChord(chord)
     if (typeof parsed === "string") return yield* fail("Invalid", parsed)
-    const { text, commands, ...key } = parsed
+    if (frame.document() !== document) return yield* MOVED
+    const { text, commands, ...named } = parsed
+    const key = { ...named, frame: frame.id }
     const down = text === undefined ? { type: "rawKeyDown" } : { type: "keyDown", text }
     yield* input(tab, "Input.dispatchKeyEvent", { ...key, ...down, commands })
     if (!(yield* hasDialog(tab))) yield* input(tab, "Input.dispatchKeyEvent", { ...key, type: "keyUp" })
@@ -133,16 +151,23 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
   const focusedIn = (tab: TabId, frame: DriverFrame) => frames.script(tab, frame, { op: "focused" }, FocusedElement)
 
   /** The innermost frame with the focus that can be reached, and what is focused there. */
-  const focused = Effect.fnUntraced(function* (tab: TabId) {
+  const focused = Effect.fnUntraced(function* (tab: TabId): Effect.fn.Return<Focus, ControlError> {
     let frame = yield* frames.mainFrame(tab)
     let found = yield* focusedIn(tab, frame)
     while (found.frame !== null) {
       const inner = yield* Effect.option(frames.childFrame(tab, frame, found.frame))
-      if (inner._tag === "None") return { frame, sensitive: true, takes: null }
+      if (inner._tag === "None") return { frame, document: frame.document(), sensitive: true, takes: null }
       frame = inner.value
       found = yield* focusedIn(tab, frame)
     }
-    return { frame, sensitive: found.sensitive, takes: found.takes }
+    return { frame, document: frame.document(), sensitive: found.sensitive, takes: found.takes }
+  })
+
+  /** `meant` is what the user was asked about, if need be. */
+  const stillFocused = Effect.fnUntraced(function* (tab: TabId, meant: Focus) {
+    const now = yield* focused(tab)
+    const isThere = now.frame.id === meant.frame.id && now.document === meant.document
+    return isThere && (meant.sensitive || !now.sensitive) ? now : yield* MOVED
   })
 
   /** By the page's own editing: Chromium would send the text to whichever page has the keyboard. */
@@ -150,19 +175,16 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     Effect.asVoid(frames.script(tab, frame, { op: "insertText", text, isAllowed, into }, Ok))
 
   /** Sheets, terminals and games listen to keys alone. Each key may move the focus, as to the field of a sheet's cell. */
-  const pressEach = Effect.fnUntraced(function* (tab: TabId, { id }: DriverFrame, text: string, isAllowed: boolean) {
+  const pressEach = Effect.fnUntraced(function* (tab: TabId, meant: Focus, text: string) {
     for (const character of text) {
-      const { frame, sensitive, takes } = yield* focused(tab)
-      if (frame.id !== id || takes === null || (sensitive && !isAllowed))
-        return yield* fail("NotActionable", "The focus has moved: look at the page")
-      yield* press(tab, keyFor(character))
+      if ((yield* stillFocused(tab, meant)).takes === null) return yield* MOVED
+      yield* press(tab, keyFor(character), meant)
     }
   })
 
-  /** `isAllowed`: also into a password or card field. */
-  const insertText = Effect.fnUntraced(function* (tab: TabId, text: string, isAllowed: boolean) {
-    const { frame, takes } = yield* focused(tab)
-    yield* takes === "Keys" ? pressEach(tab, frame, text, isAllowed) : insertInto(tab, frame, text, isAllowed)
+  const insertText = Effect.fnUntraced(function* (tab: TabId, text: string, meant: Focus) {
+    const { frame, takes } = yield* stillFocused(tab, meant)
+    yield* takes === "Keys" ? pressEach(tab, meant, text) : insertInto(tab, frame, text, meant.sensitive)
   })
 
   /** Until then the page is where it was, also by its own account. */
@@ -189,10 +211,10 @@ export const makeActing = (tabs: Tabs, frames: Frames, { holdChoosers }: Chooser
     insertInto,
     insertText,
     scroll,
-    /** Where keys and text go: whether that is a secret, and the frames around it. */
+    /** With the addresses of the frames around it. */
     focusOf: Effect.fnUntraced(function* (tab: TabId) {
-      const { frame, sensitive } = yield* focused(tab)
-      return { sensitive, urls: yield* frames.urlsAround(tab, frame) }
+      const focus = yield* focused(tab)
+      return { focus, urls: yield* frames.urlsAround(tab, focus.frame) }
     }),
   }
 }

@@ -37,8 +37,9 @@ export const makeForms = (frames: Frames, { click, press, insertInto }: Acting) 
     const frame = yield* frames.frameOf(tab, ref)
     if (mode === "editor") {
       // The text that it replaces isn't the field's.
-      yield* press(tab, SELECT_ALL)
-      yield* text === "" ? press(tab, "Delete") : insertInto(tab, frame, text, sensitive, ref)
+      const meant = { frame, document: frame.document() }
+      yield* press(tab, SELECT_ALL, meant)
+      yield* text === "" ? press(tab, "Delete", meant) : insertInto(tab, frame, text, sensitive, ref)
       return text
     }
     if (mode === "set") {
@@ -87,6 +88,7 @@ export const makeForms = (frames: Frames, { click, press, insertInto }: Acting) 
   const upload = Effect.fnUntraced(function* (tab: TabId, input: string, files: ReadonlyArray<string>) {
     const ref = yield* fileInput(tab, input)
     const frame = yield* frames.frameOf(tab, ref)
+    yield* frames.noteAct(tab)
     const isGiven = yield* frames.inFrame(tab, frame, frame.giveFiles(lookupExpression("byRef", ref), files))
     if (!isGiven) return yield* staleRef(ref)
   })

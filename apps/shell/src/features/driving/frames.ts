@@ -40,6 +40,9 @@ export const unlessDialog = <Value>(
       : refuseDialog(control),
   )
 
+/** What the page can't tell from its user's doing. */
+const ACTS: ReadonlySet<PageRequest["op"]> = new Set(["focus", "insertText", "selectOptions", "setValue"])
+
 export type Frames = ReturnType<typeof makeFrames>
 
 /** Runs the page script in the frames of driven tabs. */
@@ -72,6 +75,8 @@ export const makeFrames = (tabs: Tabs) => {
   const evaluateIn = (tab: TabId, frame: DriverFrame, expression: string, timeoutMs?: number) =>
     inFrame(tab, frame, frame.run(expression), timeoutMs)
 
+  const noteAct = (tab: TabId) => Effect.map(tabs.controlOf(tab), ({ page }) => page.noteProgram?.())
+
   const script = Effect.fnUntraced(function* <Value, Encoded>(
     tab: TabId,
     frame: DriverFrame,
@@ -79,6 +84,7 @@ export const makeFrames = (tabs: Tabs) => {
     record: Schema.Codec<Value, Encoded>,
     timeoutMs?: number,
   ) {
+    if (ACTS.has(request.op)) yield* noteAct(tab)
     const value = yield* evaluateIn(tab, frame, requestExpression(request), timeoutMs)
     const answer = typeof value === "string" ? (JSON.parse(value) as unknown) : undefined
     const failure = decodeFailure(answer)
@@ -140,6 +146,7 @@ export const makeFrames = (tabs: Tabs) => {
     inFrame,
     mainFrame,
     evaluateIn,
+    noteAct,
     script,
     frameOf,
     onRef,

@@ -79,6 +79,7 @@ export const makePages = ({
   /** Runs only on pages of that origin: the page may be on its way elsewhere. */
   const evaluate = (tab: TabId, expression: string, origin: string): Effect.Effect<string, ControlError> =>
     Effect.tap(tabs.clientOf(tab), ({ control, client }) => choosers.holdChoosers(control, client)).pipe(
+      Effect.tap(frames.noteAct(tab)),
       Effect.flatMap(({ control }) =>
         control.page
           .run(

@@ -16,9 +16,12 @@ export const observeDocument = (): void => {
   })
   if (document.hasFocus()) send("focused", true, "latest")
   listen(window, "mousedown", (event: Event) => event.isTrusted && send("mouseDown", true, "latest"))
+  // What follows from a press comes after the word of it.
+  const press = ({ isTrusted, timeStamp }: Event) => {
+    if (isTrusted) push("pressed", { at: Date.now() - performance.now() + timeStamp, by: "Pointer" })
+  }
+  for (const type of ["mousedown", "drop"]) listen(window, type, press)
   listen(window, "mousedown", (event: Event) => event.isTrusted && push("acted", true))
-  for (const type of ["mousedown", "drop"])
-    listen(window, type, (event: Event) => event.isTrusted && push("touched", "Mouse"))
   // Unless the page has a use for them.
   listen(window, "mouseup", (event: MouseEvent) => {
     const step = STEPS[event.button]

@@ -84,7 +84,7 @@ export const keepPageState = (): void => {
     if (fields.length === 0) return
     if (hasUsersText) {
       ferrune.hasUsersText = true
-      push("touched", "Keyboard")
+      push("touched", true)
     }
     refill(REFILL_TRIES)
   })

@@ -21,6 +21,10 @@ export const holdKeys = (): void => {
   on("lend", (loan: Loan) => keys.lend({ ...loan, home: loan.isBorrower ? null : window }))
   on("releaseKeys", keys.release)
   on("takeBack", keys.leave)
+  let hasToldPress = false
+  on("programActed", () => {
+    hasToldPress = false
+  })
   const owner = awaitOwner(keys)
   handKeyboardOn()
   listen(window, "mousedown", keys.hideNothing)
@@ -57,7 +61,7 @@ export const holdKeys = (): void => {
   const noteTyping = (event: KeyboardEvent): void => {
     if (ferrune.hasUsersText || !TYPES.test(event.key) || isCommandKey(event)) return
     ferrune.hasUsersText = true
-    push("touched", "Keyboard")
+    push("touched", true)
   }
 
   // The only listeners of ours that every key passes.
@@ -72,6 +76,10 @@ export const holdKeys = (): void => {
     if (!event.isTrusted) return
     const whose = keys.ownerOf(event)
     if (whose === "Nobody") return
+    if (whose !== "Program" && !hasToldPress) {
+      hasToldPress = true
+      push("pressed", { at: Date.now() - performance.now() + event.timeStamp, by: "Keyboard" })
+    }
     const { key } = event
     if (key === "Enter" || key === " " || key === "Delete") push("acted", true)
     if (whose === "User") hold(event)

@@ -91,6 +91,7 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     // Sent as it is, it reloads the whole window.
     "Page.reload": async ({ ignoreCache }) => {
       this.#page.reload(ignoreCache === true)
+      this.#page.lastAct.byProgram()
       return {}
     },
     "Page.close": async () => {
@@ -98,6 +99,7 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       return {}
     },
     "Page.handleJavaScriptDialog": async ({ accept, promptText }) => {
+      this.#page.lastAct.byProgram()
       const isAnswered = this.#page.dialogs.answer(accept ? String(promptText ?? "") : undefined)
       if (!isAnswered) throw new DevToolsError("Page.handleJavaScriptDialog", "Refused", "No dialog is showing")
       return {}
@@ -106,17 +108,25 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
       await this.#holdChoosers(enabled === true)
       return {}
     },
-    // `frames` is ours: the ones that a press is meant for.
+    // `frames` is ours, and so is a key's `frame`: the ones that a press is meant for.
     "Input.dispatchMouseEvent": ({ frames, ...params }, session) => {
       const send = () => session.send("Input.dispatchMouseEvent", params as never, { timeout: 0 })
-      if (params.type !== "mousePressed") return send()
+      if (params.type !== "mousePressed") {
+        this.#page.lastAct.byProgram(false)
+        return send()
+      }
       const meant = frames as ReadonlyArray<string> | undefined
-      return pressMouse(this.#page, () => (meant ? clickWithin(this.#page, meant, send) : send()))
+      const press = () => this.#page.lastAct.press(send)
+      return pressMouse(this.#page, () => (meant ? clickWithin(this.#page, meant, press) : press()))
     },
-    "Input.dispatchKeyEvent": (params, session) =>
-      pressKey(this.#page, params, () => session.send("Input.dispatchKeyEvent", params as never, { timeout: 0 })),
+    "Input.dispatchKeyEvent": ({ frame, ...params }, session) =>
+      pressKey(this.#page, { ...params, frame: frame as string | undefined }, () =>
+        this.#page.lastAct.press(() => session.send("Input.dispatchKeyEvent", params as never, { timeout: 0 })),
+      ),
     "Input.insertText": (params, session) =>
-      pressKey(this.#page, {}, () => session.send("Input.insertText", params as never, { timeout: 0 })),
+      pressKey(this.#page, {}, () =>
+        this.#page.lastAct.press(() => session.send("Input.insertText", params as never, { timeout: 0 })),
+      ),
     "Page.captureScreenshot": (params, session) =>
       whileDrawn(this.#page, () =>
         isBeyondView(params)

@@ -1,6 +1,5 @@
-import type { PageHandlers } from "@ferrune/engine"
+import type { DevToolsSession } from "../../devtools.ts"
 import { unlessGone } from "../../unless-gone.ts"
-import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
 import type { PausedRequest } from "./interception.ts"
 
@@ -23,21 +22,22 @@ export const mayNavigate = async (page: NativePage, { url, method, isRedirect }:
   if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
   if (extensionPages.isStandIn(url) && !isOwn && navigation.kind === "New") return false
   if (!isOwn && handlers.navigate?.(page.pages.toShown(url)) === "Deny") return false
-  const isByPage = !isOwn && !navigation.isTaken
-  for (const mayRequest of page.requestGuards) if (!(await mayRequest(page.pages.toShown(url), isByPage))) return false
+  if (!(await page.pages.mayFollow(page.lastAct.doing, url, page.url))) return false
   if (!(await leaving.mayRequest())) return false
   return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
 }
 
-const guarded = new WeakSet<ControlledFrame>()
+const guarded = new WeakSet<DevToolsSession>()
 
-/** What a service worker answers never pauses on its way: a page whose owner decides where it goes does without them. */
-export const guardNavigations = (frame: ControlledFrame, { navigate }: PageHandlers): void => {
-  const bypass = navigate !== undefined
-  if (bypass === guarded.has(frame)) return
-  guarded[bypass ? "add" : "delete"](frame)
-  const { session } = frame
+/** What a service worker answers never pauses on its way: a page does without them while somebody decides where it goes. */
+export const guardNavigations = (session: DevToolsSession, bypass: boolean): void => {
+  if (bypass === guarded.has(session)) return
+  guarded[bypass ? "add" : "delete"](session)
   const quiet = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }
-  void unlessGone(bypass ? session.send("Network.enable", quiet) : session.send("Network.disable"))
-  void unlessGone(session.send("Network.setBypassServiceWorker", { bypass }))
+  const commands = [
+    bypass ? session.send("Network.enable", quiet) : session.send("Network.disable"),
+    session.send("Network.setBypassServiceWorker", { bypass }),
+  ]
+  // A page that has crashed refuses, and its next document does as it was told.
+  for (const command of commands) session.isCrashed ? command.catch(() => {}) : void unlessGone(command)
 }

@@ -1,7 +1,6 @@
 import { keyboardOf } from "../../keyboard/keyboard.ts"
 import { hearProbe } from "../../keyboard/keyboard-place.ts"
 import { decideKey, runInPopup } from "../../keyboard/page-keys.ts"
-import { isPressedByProgram } from "../../keyboard/program-input.ts"
 import type { Shortcuts } from "../../keyboard/shortcuts.ts"
 import type { TypedKey } from "../../shared/keyboard/kept-keys.ts"
 import type { HeldKey } from "../../shared/keyboard/pressed-key.ts"
@@ -83,10 +82,11 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     page.leaving.rest()
     page.openings.rest()
   },
-  mouseDown: (_, { page }) => page.clicked(),
-  touched: (by, { page, frame }) => {
-    if (by === "Keyboard" || !isPressedByProgram(page)) page.activity.touch(frame)
+  pressed: ({ at, by }, { page, frame }) => {
+    if (page.lastAct.isUsers(at) && by === "Pointer") page.activity.touch(frame)
   },
+  mouseDown: (_, { page }) => page.clicked(),
+  touched: (_, { page, frame }) => page.activity.touch(frame),
   step: (delta, { page }) => page.step(delta),
   // Chromium itself tells the user how to leave it.
   fullScreen: (isFull, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),

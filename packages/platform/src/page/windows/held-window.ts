@@ -4,6 +4,7 @@ import { unlessGone } from "../../unless-gone.ts"
 import { ControlledFrame, type FrameSurroundings } from "../frames/controlled-frame.ts"
 import { FrameTree } from "../frames/frame-tree.ts"
 import { letRun, type PopupTarget, reachWindow } from "../frames/page-targets.ts"
+import type { Doing } from "../running/last-act.ts"
 
 /**
  * The target of a window that a page opened, until a page of ours shows it. It requests nothing before it is taken, and
@@ -14,6 +15,8 @@ export class HeldWindow {
   isAnnounced = false
   /** For a document. */
   hasAsked = false
+  /** Whose it is that the window was opened. */
+  doing: Doing | undefined
   readonly #around: Promise<FrameSurroundings>
   readonly #taken = Promise.withResolvers<void>()
   /** Of a window that its opener can reach, once the opener runs again. */

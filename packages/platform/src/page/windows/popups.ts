@@ -7,10 +7,12 @@ import { ControlledFrame, type FrameSurroundings } from "../frames/controlled-fr
 import type { PageFrame } from "../frames/frame-tree.ts"
 import { letRun, type PopupTarget } from "../frames/page-targets.ts"
 import type { PausedRequest } from "../navigation/interception.ts"
+import { guardNavigations } from "../navigation/navigation-guard.ts"
 import { siteNameOf } from "../navigation/site-name.ts"
 import { type Asker, standIn } from "../navigation/stand-in.ts"
 import type { NativePage } from "../page.ts"
 import { stopFlood } from "../running/flood.ts"
+import type { Doing } from "../running/last-act.ts"
 import { HeldWindow } from "./held-window.ts"
 import type { Opening } from "./window-openings.ts"
 
@@ -21,6 +23,7 @@ interface Offer {
   readonly target: HeldWindow | undefined
   readonly opened: OpenedWindow
   readonly asker: Asker
+  readonly doing: Doing | undefined
   isAccepted: boolean
 }
 
@@ -99,18 +102,22 @@ export class Popups {
   async open(opener: NativePage, opened: OpenedWindow): Promise<void> {
     const { frame } = opener
     if (frame === undefined) return
+    const { doing } = opener.lastAct
     const target = this.#announce(frame.targetId)
+    if (target) target.doing = doing
     const opening = await opener.openings.takeWanted(opened.url)
     if (opening === undefined) {
       const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.info.openerFrameId)
       if (opener.openings.isFlood()) stopFlood(opener, culprits)
     }
-    const verdict = opening ? await this.#judge(opener, opened, opening, target) : "Deny"
+    const mayOpen = opening && (await opener.pages.mayOpen(doing, opened.url, opener.url))
+    if (target && doing) guardNavigations(target.info.session, true)
+    const verdict = mayOpen ? await this.#judge(opener, opened, opening, doing, target) : "Deny"
     if (verdict === "HandedOver") return
     if (verdict === "Allow" && target) return this.#take(opener, frame, target, { ...opened, ...opening?.corner })
     if (target) return target.discard(frame, opened.id)
     frame.host.tell("pages.discard", { id: opened.id })
-    if (verdict === "Allow") await unlessGone(this.#showLink(opener, frame, opened, askerOf(opener, opening)))
+    if (verdict === "Allow") await unlessGone(this.#showLink(opener, frame, opened, askerOf(opener, opening), doing))
   }
 
   /** Lets the user open a window that the page wanted without them: one until they do something in the page again. */
@@ -120,18 +127,18 @@ export class Popups {
     const question = { site, text: "wants to open a window.", label: "Open" }
     const isAgreed = opener.frame && (await unlessGone(opener.frame.host.call("hints.offer", question, { timeout: 0 })))
     const opened = { id: 0, url, disposition: "new_foreground_tab", width: 0, height: 0 }
-    if (isAgreed && !opener.isDestroyed) await this.#judge(opener, opened, { clickedIn: frame })
+    if (isAgreed && !opener.isDestroyed) await this.#judgeForUser(opener, opened, frame)
     return ""
   }
 
-  /** Opens a link of the page in a new tab, which stays behind it unless told otherwise. */
+  /** Opens a link of the page for its user in a new tab, which stays behind it unless told otherwise. */
   async openLink(
     opener: NativePage,
     frame: PageFrame | undefined,
     url: string,
     disposition = "new_background_tab",
   ): Promise<void> {
-    await this.#judge(opener, { id: 0, url, disposition, width: 0, height: 0 }, { clickedIn: frame })
+    await this.#judgeForUser(opener, { id: 0, url, disposition, width: 0, height: 0 }, frame)
   }
 
   /** The page that opened this one, and can still reach it. */
@@ -145,6 +152,7 @@ export class Popups {
     if (offer === undefined || offer.isAccepted || page.frame || page.url !== "") return false
     if (url !== offer.opened.url || page.partition !== offer.opener.partition) return false
     offer.isAccepted = true
+    page.lastAct.doing = offer.doing
     if (offer.target?.info.canAccessOpener) this.#openers.set(page, offer.opener)
     if (offer.target) this.#accepted.set(page, offer)
     else this.#lead(page, offer)
@@ -171,7 +179,7 @@ export class Popups {
     else {
       if (opener.frame) void target?.discard(opener.frame, opened.id)
       this.#lead(page, offer)
-      void page.load(opened.url)
+      void page.navigation.load(opened.url)
     }
     return frame
   }
@@ -182,6 +190,11 @@ export class Popups {
     if (window === undefined || (window.hasAsked && !isRedirect)) return undefined
     window.hasAsked = true
     return window.info.openerId
+  }
+
+  /** Whose doing it is what a window asks for that no page shows yet. */
+  doingOf(targetId: string): Doing | undefined {
+    return this.#targets.get(targetId)?.doing
   }
 
   drop(targetId: string): void {
@@ -199,10 +212,16 @@ export class Popups {
     page.navigation.isLed = true
   }
 
+  async #judgeForUser(opener: NativePage, opened: OpenedWindow, frame: PageFrame | undefined): Promise<void> {
+    opener.lastAct.byUser()
+    await this.#judge(opener, opened, { clickedIn: frame }, undefined)
+  }
+
   async #judge(
     opener: NativePage,
     opened: OpenedWindow,
     opening: Opening,
+    doing: Doing | undefined,
     target?: HeldWindow,
   ): Promise<Verdict | "HandedOver"> {
     const url = opener.pages.toShown(opened.url)
@@ -213,7 +232,7 @@ export class Popups {
     if (opener.isDestroyed) return "Deny"
     const disposition = isStuck ? "NewWindow" : (DISPOSITIONS[opened.disposition] ?? "Other")
     const asker = askerOf(opener, opening)
-    const offer = { opener, target: isAtHome ? target : undefined, opened, asker, isAccepted: false }
+    const offer = { opener, target: isAtHome ? target : undefined, opened, asker, doing, isAccepted: false }
     this.#offer = offer
     try {
       const verdict = opener.handlers.openWindow?.(url, disposition) ?? "Allow"
@@ -232,23 +251,35 @@ export class Popups {
 
   async #take(opener: NativePage, from: ControlledFrame, target: HeldWindow, opened: OpenedWindow): Promise<void> {
     const frame = await target.take(from, opened.id, { width: opened.width, height: opened.height })
-    const popup = frame && this.#show(opener, frame, opened)
+    const popup = frame && this.#show(opener, frame, opened, target.doing)
     if (popup) catchUp(popup, frame, opened.url)
   }
 
-  async #showLink(opener: NativePage, { host }: ControlledFrame, opened: OpenedWindow, asker: Asker): Promise<void> {
+  async #showLink(
+    opener: NativePage,
+    { host }: ControlledFrame,
+    opened: OpenedWindow,
+    asker: Asker,
+    doing: Doing | undefined,
+  ): Promise<void> {
     const around = await this.#around()
     const frame = await ControlledFrame.create(host, opener.partition, around)
     await standIn(frame, asker, opener.pages.interception, around)
-    const popup = this.#show(opener, frame, opened)
+    const popup = this.#show(opener, frame, opened, doing)
     if (popup) popup.navigation.isLed = true
-    await popup?.load(opened.url)
+    await popup?.navigation.load(opened.url)
   }
 
   /** The window lives as long as the frame that opened it. */
-  #show(opener: NativePage, frame: ControlledFrame, { width, height, x, y }: OpenedWindow): NativePage | undefined {
+  #show(
+    opener: NativePage,
+    frame: ControlledFrame,
+    { width, height, x, y }: OpenedWindow,
+    doing: Doing | undefined,
+  ): NativePage | undefined {
     if (opener.frame?.host !== frame.host) return void frame.tell("remove")
     const popup = this.#adopt(opener, frame)
+    popup.lastAct.doing = doing
     opener.popups.add(popup)
     popup.view.on("destroyed", () => opener.popups.delete(popup))
     frame.tell("card", { opener: opener.frame.name, width, height, x, y })

@@ -28,6 +28,8 @@ export interface Loan {
   readonly isClick?: boolean
   /** Only there the program's keys may arrive. */
   readonly isBorrower: boolean
+  /** They are meant for another frame of that page. */
+  readonly isForOther?: boolean
   /** The document that has the keyboard: it may close what it shows as soon as it notices that the keyboard is away. */
   readonly home?: Window | null | undefined
 }
@@ -106,7 +108,7 @@ export const keepKeys = (
   }
 
   const isMine = (sign: number): boolean => {
-    if (sign === TO_PROGRAM) return loan?.isBorrower === true
+    if (sign === TO_PROGRAM) return loan?.isBorrower === true && !loan.isForOther
     // A page's document may have handed the keyboard on, to a frame that then gets what was typed on the way.
     return recipient === (sign < TO_INTERFACE ? "Page" : "Interface")
   }

@@ -157,8 +157,7 @@ export const makePageEvents = (browser: Cores) => {
       },
       FoundInPage: (found) => browser.tabs.foundInPage(id, found),
       ContextMenu: ({ request }) => browser.commands.contextMenu(page, request),
-      OpenedWindow: ({ popup }) =>
-        browser.tabs.followPopup(tab.profile, page, popup, browser.tabs.drivenOrOpenedByDriven(page)),
+      OpenedWindow: ({ popup }) => browser.tabs.followPopup(tab.profile, page, popup),
       // An agent's clicks don't move the user's focus.
       MouseDown: () => browser.tabs.isDriven(id) || browser.tabs.focusPane(id),
       Focused: () => browser.tabs.focusPane(id),

@@ -31,10 +31,11 @@ it.each<[TabZone, Disposition, string, string]>([
 )
 
 it(
-  "gives agents a tab for each window, behind what the user sees",
+  "gives an agent's page a tab for each window, behind what the user sees, and the user's own press a window",
   inBrowser(function* (browser) {
     const [driven, shown] = [1, 2].map(() => browser.tabs.open(browser.profiles.shown, HERE, true, "Today"))
     browser.tabs.setAgent({ clients: 1, driving: [driven!.id] })
+    pageOf(driven).led = true
     yield* browser.pass()
     const ask = (disposition: Disposition) => pageOf(driven).handlers.openWindow?.(ELSEWHERE, disposition)
     expect([ask("ForegroundTab"), ask("NewWindow")]).toEqual(["Deny", "Deny"])
@@ -42,35 +43,8 @@ it(
     browser.tabs.select(driven!.id)
     ask("ForegroundTab")
     expect(browser.tabs.active()).toBe([...browser.tabs.all.values()].at(-1))
-  }),
-)
-
-it(
-  "keeps count of what agents opened, over closed tabs and popups of popups, until they are stopped",
-  inBrowser(function* (browser) {
-    const openFrom = (page: FakePage) => {
-      page.handlers.openWindow?.(ELSEWHERE, "ForegroundTab")
-      return [...browser.tabs.all.values()].at(-1)!
-    }
-    const driven = browser.tabs.open(browser.profiles.shown, HERE, true, "Today")
-    const own = openFrom(pageOf(driven))
-    browser.tabs.setAgent({ clients: 1, driving: [driven.id] })
-    const middle = openFrom(pageOf(driven))
-    const last = openFrom(pageOf(middle))
-    browser.tabs.close(middle.id, false)
-    browser.tabs.close(driven.id, false)
-
-    const [popup, inner] = [new FakePage(), new FakePage()]
-    pageOf(last).emit({ _tag: "OpenedWindow", popup })
-    popup.emit({ _tag: "OpenedWindow", popup: inner })
-    yield* browser.pass()
-    const fromPopup = openFrom(inner)
-
-    const marked = () =>
-      [pageOf(own), pageOf(last), popup, inner, pageOf(fromPopup)].map(browser.tabs.drivenOrOpenedByDriven)
-    expect(marked()).toEqual([false, true, true, true, true])
-    browser.tabs.stopAgents()
-    expect(marked()).toEqual([false, false, false, false, false])
+    pageOf(driven).led = false
+    expect(ask("NewWindow")).toBe("Allow")
   }),
 )
 

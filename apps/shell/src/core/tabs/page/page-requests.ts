@@ -12,7 +12,7 @@ export const answerPage = (browser: Cores, tab: TabRecord, page: Page): PageHand
     browser.tabs.keepsPlace(tab.id) &&
     isShownTab() &&
     browser.overlays.shown === null &&
-    !browser.tabs.drivenOrOpenedByDriven(page) &&
+    !page.isPrograms?.() &&
     !sameSite(page.url(), url)
 
   const dismissPrompt = () => {
@@ -28,13 +28,7 @@ export const answerPage = (browser: Cores, tab: TabRecord, page: Page): PageHand
         browser.window.openPeek(tab.profile, url, tab.id)
         return "Deny"
       }
-      return browser.tabs.openWindowFrom(
-        tab.profile,
-        url,
-        disposition,
-        browser.tabs.drivenOrOpenedByDriven(page),
-        tab.id,
-      )
+      return browser.tabs.openWindowFrom(tab.profile, url, disposition, page.isPrograms?.() === true, tab.id)
     },
     keyDown: (key) => (key === "Escape" && dismissPrompt()) || browser.features.pageKey(tab, key),
     beforeUnload: (signal) => browser.tabs.mayUnload(tab.id, signal),

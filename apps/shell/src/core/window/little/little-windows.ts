@@ -103,7 +103,7 @@ export const makeLittleWindows = (browser: Cores) => {
       case "FoundInPage":
         return browser.window.foundInOwnPage(little, event)
       case "OpenedWindow":
-        return browser.tabs.followPopup(little.owner, little.view.page, event.popup, false, little.window)
+        return browser.tabs.followPopup(little.owner, little.view.page, event.popup, little.window)
       case "ContextMenu":
         return browser.commands.contextMenu(little.view.page, event.request, little.owner)
       case "Destroyed":

@@ -7,8 +7,6 @@ import { PAGE_RADIUS } from "../../tabs/page/page-full-screen.ts"
 
 /** The preview of a link in a card over the tab that it came from. */
 export const makePeek = (browser: Cores) => {
-  const isAgents = (opener: TabId) => browser.tabs.isDriven(opener) || browser.tabs.get(opener)?.openedByAgent === true
-
   const forget = (peek: PeekRecord) => {
     browser.window.peek = null
     peek.watcher.interruptUnsafe()
@@ -33,7 +31,6 @@ export const makePeek = (browser: Cores) => {
       title: page.title(),
       favicon: peek.favicon,
     })
-    tab.openedByAgent = isAgents(peek.opener)
     browser.tabs.attach(tab, peek.view)
     browser.overlays.close()
     browser.tabs.select(tab.id)
@@ -49,7 +46,7 @@ export const makePeek = (browser: Cores) => {
   }
 
   const hear = (peek: PeekRecord, event: PageEvent) => {
-    const { owner, view, opener } = peek
+    const { owner, view } = peek
     switch (event._tag) {
       case "Navigated":
         browser.window.closeOwnFind(peek)
@@ -66,7 +63,7 @@ export const makePeek = (browser: Cores) => {
         browser.pictures.iconUrl(peek.favicon, owner, event.namedBy)
         return
       case "OpenedWindow":
-        return browser.tabs.followPopup(owner, view.page, event.popup, isAgents(opener))
+        return browser.tabs.followPopup(owner, view.page, event.popup)
       case "ContextMenu":
         return browser.commands.contextMenu(view.page, event.request, owner)
       case "RendererGone":
@@ -92,7 +89,8 @@ export const makePeek = (browser: Cores) => {
     view.setBorderRadius(PAGE_RADIUS)
     const current = () => (browser.window.peek?.view === view ? browser.window.peek : undefined)
     page.handle({
-      openWindow: (target, disposition) => browser.tabs.openWindowFrom(owner, target, disposition, isAgents(opener)),
+      openWindow: (target, disposition) =>
+        browser.tabs.openWindowFrom(owner, target, disposition, page.isPrograms?.() === true),
       keyDown: (key) => {
         if (key !== "Escape" || !current()) return false
         closeTop()

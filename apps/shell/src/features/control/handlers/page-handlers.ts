@@ -45,10 +45,10 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
     return road.approveOn(tab, { kind: "clipboard", message, detail: (site) => `On ${site}` })
   }
 
-  const press = (tab: TabId, key: string) =>
-    Effect.all([isPaste(key) ? guardPaste(tab, "copied") : Effect.void, road.guardFocus(tab), driver.press(tab, key)], {
-      discard: true,
-    })
+  const press = Effect.fnUntraced(function* (tab: TabId, key: string) {
+    if (isPaste(key)) yield* guardPaste(tab, "copied")
+    yield* driver.press(tab, key, yield* road.guardFocus(tab))
+  })
 
   return {
     snapshot: Effect.fnUntraced(function* ({ tab: asked, depth, ...options }, client) {
@@ -101,8 +101,8 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
 
     type: Effect.fnUntraced(function* ({ tab: asked, text }, client) {
       const tab = yield* road.enter(client, "type", asked)
-      const isSensitive = yield* road.guardFocus(tab)
-      return yield* act(tab, driver.insertText(tab, text, isSensitive))
+      const focus = yield* road.guardFocus(tab)
+      return yield* act(tab, driver.insertText(tab, text, focus))
     }),
 
     press: Effect.fnUntraced(function* ({ tab: asked, key }, client) {

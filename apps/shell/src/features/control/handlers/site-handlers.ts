@@ -49,6 +49,8 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
       const detail = (site: string) => `It signs you out of ${hostOf(site)}.`
       yield* road.approveOn(tab, { kind: "clear-data", message: "Clear this site's cookies and data?", detail })
       yield* browser.clearSiteData(page)
+      // It has loaded anew for that.
+      page.noteProgram?.()
     }),
 
     extension_install: Effect.fnUntraced(function* ({ id: asked }, client) {

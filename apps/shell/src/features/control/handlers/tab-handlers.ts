@@ -84,6 +84,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
         const page = yield* road.leaving(tab)
         const url = page.url()
         STEPS[payload.go](page)
+        page.noteProgram?.()
         // On a busy machine the page settles before it has left.
         const isStill = () => driver.navigations(tab) === before && page.url() === url
         for (let waited = 0; waited < LEAVES_WITHIN_MS && isStill(); waited += CHECK_MS) yield* Effect.sleep(CHECK_MS)
@@ -134,11 +135,13 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
     action_run: Effect.fnUntraced(function* ({ id }, client) {
       yield* road.enterBrowser(client, "action_run")
       yield* road.outsidePrivate
-      yield* road.guardActive
+      yield* road.guardAction(id)
       yield* road.outsidePrivate
       if (!actionAvailable(id, browser.agentState())) return yield* fail("NotAvailable", `${id} cannot run now`)
       if (id === "TakeScreenshot") return yield* browser.takeScreenshot(road.guardPicture)
       browser.runAgentAction(id)
+      // It may have led the page elsewhere, or brought another one.
+      browser.activePage()?.noteProgram?.()
     }),
   } satisfies Partial<Handlers>
 }
