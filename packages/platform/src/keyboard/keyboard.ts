@@ -232,6 +232,11 @@ export class Keyboard {
     await (isOwing ? Promise.race([this.#answered, wait(TELLS_WITHIN_MS)]) : this.#arrived)
   }
 
+  /** A page heard a key that types nothing: what comes after it begins another word. */
+  endWord(time: number): void {
+    this.#rest.end(time)
+  }
+
   /** Until now that page took no input. */
   missed(frame: ControlledFrame, since: number): void {
     if (this.holder.page?.frame === frame) this.#rest.missed(since)

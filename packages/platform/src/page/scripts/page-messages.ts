@@ -38,6 +38,7 @@ const runShortcut = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): bool
 export const takeKey = (page: NativePage, key: HeldKey, shortcuts: Shortcuts): void => {
   const keyboard = page.frame && keyboardOf(page.frame.host)
   if (opensField(key)) keyboard?.expect(key.time)
+  else keyboard?.endWord(key.time)
   decideKey(
     page,
     key,
