@@ -112,8 +112,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   /** Ends the pretence that kept a hidden window drawing. */
   reveal(): void {
     this.setState("normal")
-    this.#reasonsToDraw++
-    setTimeout(() => this.#rest(), APPEARS_WITHIN_MS)
+    setTimeout(() => this.#reasonsToDraw === 0 && this.#pretendFocus(false), APPEARS_WITHIN_MS)
   }
 
   /**
