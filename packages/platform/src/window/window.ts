@@ -172,10 +172,12 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (this.isDestroyed || (this.isVisible && !this.isMinimized)) return
     this.isVisible = true
     this.checkFocus()
-    if (!this.#isKeptHidden && this.#state !== "minimized") return
+    const wasKeptHidden = this.#isKeptHidden
+    if (!wasKeptHidden && this.#state !== "minimized") return
     this.#isAppearing = true
     this.#isKeptHidden = false
     this.#frame?.reveal()
+    if (wasKeptHidden && this.#frame) this.#standAside()
     if (this.#state === "minimized") this.#state = "normal"
   }
 
@@ -252,7 +254,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#frame = frame
     this.#takeBounds(frame.bounds)
     this.#restored = frame.bounds
-    if (!isPlaced) this.#standAside(frame.bounds)
+    if (!isPlaced && !this.#isKeptHidden) this.#standAside()
     const { host } = frame
     frame.on("reading", (reading) => this.#take(reading))
     host.on("window.ground", (color) => chromium.ground.keep(color))
@@ -277,8 +279,9 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (this.#awaitsKeyboard) this.focus()
   }
 
-  /** Of two windows in the middle of the screen, one would hide the other. */
-  #standAside(middle: Bounds): void {
+  /** Of two windows in the middle of the screen, one would hide the other. A hidden one would appear when it moves. */
+  #standAside(): void {
+    const middle = this.contentBounds
     const others = this.#windows.all.filter((other) => other !== this).map(({ contentBounds }) => contentBounds)
     let bounds = middle
     while (others.some(({ x, y }) => x === bounds.x && y === bounds.y))
