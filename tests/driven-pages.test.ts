@@ -4,7 +4,7 @@ import { ProtocolClient, runInFrame } from "@ferrune/platform"
 import { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import sharp from "sharp"
-import { beforeEach, expect, test } from "vitest"
+import { beforeEach, expect, onTestFinished, test } from "vitest"
 import { pageOf } from "../apps/shell/src/engine/chromium/pages.ts"
 import type { Focus } from "../apps/shell/src/features/driving/acting.ts"
 import { makePages, type PageDriver } from "../apps/shell/src/features/driving/page-driver.ts"
@@ -292,31 +292,56 @@ test("a picture of the whole page shows all of it, and leaves the page as it was
   await eventually(places, before)
 })
 
+/** A long green page in a hidden window of its own, and what pictures it. */
+const openHidden = async () => {
+  const window = windows.createWindow(FILL)
+  const unseen = pages.create("persist:test")
+  unseen.view.setBounds(FILL)
+  window.addView(unseen.view)
+  await unseen.load(withBody('<body style="margin:0;background:lime"><div style="height:3000px"></div>'))
+  const driven = pageOf(unseen)
+  const { screenshot } = makePages({ pageOf: () => driven, runFork: (task) => Effect.runFork(task) })
+  const expectPicture = async (fullPage: boolean) => {
+    const answer = await ask(screenshot(tab, fullPage, null))
+    expect(answer).toHaveProperty("image")
+    const { image } = answer as { readonly image: Uint8Array }
+    const { data, info } = await sharp(image).removeAlpha().raw().toBuffer({ resolveWithObject: true })
+    const corner = data.subarray(-3 * info.width).subarray(0, 3)
+    expect([info.height, corner.toString("hex")]).toEqual([fullPage ? 3000 : FILL.height, "00ff00"])
+  }
+  return { window, expectPicture }
+}
+
 test.each(["was never shown", "is minimised"])(
   "a page is pictured time and again in a window that %s",
   async (state) => {
-    const window = windows.createWindow(FILL)
-    const unseen = pages.create("persist:test")
-    unseen.view.setBounds(FILL)
-    window.addView(unseen.view)
-    await unseen.load(withBody('<body style="margin:0;background:lime"><div style="height:3000px"></div>'))
+    const { window, expectPicture } = await openHidden()
     if (state === "is minimised") {
       window.show()
       await eventually(() => window.hasFocus, true)
       window.minimize()
       await eventually(() => window.isMinimized, true)
     }
-    const driven = pageOf(unseen)
-    const { screenshot } = makePages({ pageOf: () => driven, runFork: (task) => Effect.runFork(task) })
-    for (const fullPage of [false, true, true, false]) {
-      const { image } = (await ask(screenshot(tab, fullPage, null))) as { readonly image: Uint8Array }
-      const { data, info } = await sharp(image).removeAlpha().raw().toBuffer({ resolveWithObject: true })
-      const corner = data.subarray(-3 * info.width).subarray(0, 3)
-      expect([info.height, corner.toString("hex")]).toEqual([fullPage ? 3000 : FILL.height, "00ff00"])
-    }
+    for (const fullPage of [false, true, true, false]) await expectPicture(fullPage)
+    expect(window.isOnScreen).toBe(false)
     window.close()
   },
 )
+
+test("a picture is finished when its window is minimised meanwhile", async () => {
+  const [window] = windows.all
+  onTestFinished(async () => {
+    window?.show()
+    await eventually(() => window?.hasFocus, true)
+  })
+  const client = new ProtocolClient(page, () => chromium.devtools)
+  await client.attach()
+  await client.send("Emulation.setFocusEmulationEnabled", { enabled: true })
+  const clip = { x: 0, y: 0, width: 800, height: 3000, scale: 1 }
+  const pictured = client.send("Page.captureScreenshot", { clip, captureBeyondViewport: true })
+  window?.minimize()
+  expect(await pictured).toHaveProperty("data")
+})
 
 test("a picture of an element shows just that, also on a magnified page", async () => {
   await page.load(withBody("<p style='height:60px'>Above</p><button style='all:unset;background:lime'>Here</button>"))

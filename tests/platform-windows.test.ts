@@ -141,6 +141,17 @@ test("a window stays hidden until it is shown, keeps its size and follows what h
   expect(events).toEqual(["focused", "enteredFullScreen", "leftFullScreen", "hidden", "minimized", "closed"])
 })
 
+test("a second window of the same size stays hidden until it is shown, and then lies beside the first", async () => {
+  const { window: first } = await openWindow()
+  const { window: second } = await openWindow()
+  const corner = (window: NativeWindow) => inWindow(window, "screenX + ' ' + screenY")
+  first.show()
+  await soon(() => expect(first.hasFocus).toBe(true))
+  expect(second.isVisible).toBe(false)
+  second.show()
+  await soon(async () => expect(await corner(second)).not.toBe(await corner(first)))
+})
+
 test("a minimized window draws when it is told to", async () => {
   const { window } = await openWindow()
   window.show()

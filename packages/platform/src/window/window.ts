@@ -124,6 +124,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   setContentBounds(bounds: Bounds): void {
     this.#takeBounds(bounds)
     this.#restored = bounds
+    // Chromium shows a window that it moves.
+    if (this.#isKeptHidden) return
     if (this.#state === "maximized" || this.#state === "fullscreen") this.#frame?.setState("normal")
     this.#frame?.setBounds(bounds, this.#state === "normal" ? this.#edge : FRAME)
   }
@@ -177,7 +179,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#isAppearing = true
     this.#isKeptHidden = false
     this.#frame?.reveal()
-    if (wasKeptHidden && this.#frame) this.#standAside()
+    if (wasKeptHidden && this.#restored) this.#frame?.setBounds(this.#restored, FRAME)
     if (this.#state === "minimized") this.#state = "normal"
   }
 
@@ -254,7 +256,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#frame = frame
     this.#takeBounds(frame.bounds)
     this.#restored = frame.bounds
-    if (!isPlaced && !this.#isKeptHidden) this.#standAside()
+    if (!isPlaced) this.#standAside(frame.bounds)
     const { host } = frame
     frame.on("reading", (reading) => this.#take(reading))
     host.on("window.ground", (color) => chromium.ground.keep(color))
@@ -279,9 +281,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (this.#awaitsKeyboard) this.focus()
   }
 
-  /** Of two windows in the middle of the screen, one would hide the other. A hidden one would appear when it moves. */
-  #standAside(): void {
-    const middle = this.contentBounds
+  /** Of two windows in the middle of the screen, one would hide the other. */
+  #standAside(middle: Bounds): void {
     const others = this.#windows.all.filter((other) => other !== this).map(({ contentBounds }) => contentBounds)
     let bounds = middle
     while (others.some(({ x, y }) => x === bounds.x && y === bounds.y))
