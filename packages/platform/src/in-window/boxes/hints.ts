@@ -51,7 +51,11 @@ const keep = ({ text }: { text: string | null }): void => {
 }
 
 // What fills the screen later lies above what was there.
-addEventListener("fullscreenchange", () => keep({ text: kept?.textContent ?? null }))
+addEventListener("fullscreenchange", () => {
+  keep({ text: kept?.textContent ?? null })
+  shown?.hint.hidePopover()
+  shown?.hint.showPopover()
+})
 
 export const functions = register({
   "hints.keep": keep,

@@ -89,8 +89,11 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   mouseDown: (_, { page }) => page.clicked(),
   touched: (_, { page, frame }) => page.activity.touch(frame),
   step: (delta, { page }) => page.step(delta),
-  // Chromium itself tells the user how to leave it.
-  fullScreen: (isFull, { page }) => page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" }),
+  fullScreen: (isFull, { page, frame }) => {
+    // Chromium tells the user how to leave it, but in the name of the browser.
+    page.hint(isFull ? frame : undefined, "fills the screen.")
+    page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" })
+  },
   captured: (isCaptured, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
   menu: (target, { page, frame }) => page.menus.describe(frame, target),
   key: (key, { page, shortcuts }) => takeKey(page, key, shortcuts),
