@@ -50,7 +50,7 @@ export const isBuried = (view: HTMLElement): boolean =>
 const isBehindPage = (page: HTMLElement): boolean =>
   [...document.querySelectorAll<HTMLElement>(".view:not(iframe)")].some((other) => liesOver(other, page))
 
-/** Whether this page is what the user has before him. */
+/** Whether this page is what the user has before them. */
 export const isInFront = (page: HTMLElement): boolean =>
   page.style.visibility === "visible" && !isCovered(page) && !isBuried(page) && !isBehindPage(page)
 

@@ -181,12 +181,13 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.dialogs.isDriven || !this.#isThrottled
   }
 
+  async #untilInSight(isWanted = () => true): Promise<void> {
+    while (isWanted() && !this.isInSight && !this.isDestroyed) await setTimeout(SIGHT_CHECK_MS)
+  }
+
   /** One wait for all that the page has to lay over its window. */
   whenInSight(): Promise<void> {
-    const wait = async () => {
-      while (!this.isInSight && !this.isDestroyed) await setTimeout(SIGHT_CHECK_MS)
-    }
-    this.#sight ??= wait().finally(() => {
+    this.#sight ??= this.#untilInSight().finally(() => {
       this.#sight = undefined
     })
     return this.#sight
@@ -198,7 +199,7 @@ export class NativePage extends Emitter<NativePageEvents> {
    */
   async inSight(signal: AbortSignal): Promise<boolean> {
     if (!this.dialogs.isDriven) return true
-    while (this.dialogs.isDriven && !this.isInSight && !signal.aborted) await setTimeout(SIGHT_CHECK_MS)
+    await this.#untilInSight(() => this.dialogs.isDriven && !signal.aborted)
     return this.isInSight && !signal.aborted
   }
 

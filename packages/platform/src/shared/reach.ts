@@ -11,7 +11,7 @@ const FROM_BEHIND = new Set(["float"])
 
 /** By the names of questions and of Chromium's permissions. */
 const FREE = new Set([
-  // The user is asked, once he sees the page.
+  // The user is asked, once they see the page.
   ...["media", "location", "geolocation", "notifications"],
   // It waits, or looks for itself who may.
   ...["sight", "forward", "own", "download"],

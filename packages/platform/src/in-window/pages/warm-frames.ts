@@ -8,10 +8,10 @@ import {
   hearRequests,
   leave,
   loadBlank,
-  mayAnswer,
   type NewWindow,
   removeFrame,
 } from "./pages.ts"
+import { mayAnswer } from "./questions.ts"
 
 /**
  * A frame that has never navigated has a running process that belongs to no site yet, and its first page gets that process

@@ -1,9 +1,9 @@
 import { once } from "node:events"
 import { PassThrough } from "node:stream"
 import { expect, test, vi } from "vitest"
-import { DevTools } from "../devtools.ts"
-import { readMessage, writeMessage } from "../devtools-messages.ts"
-import { unlessGone } from "../unless-gone.ts"
+import { DevTools } from "./devtools.ts"
+import { readMessage, writeMessage } from "./devtools-messages.ts"
+import { unlessGone } from "./unless-gone.ts"
 
 test.each([
   ["silent about a page that has gone", "Not attached to an active page", 0],
