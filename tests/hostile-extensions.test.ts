@@ -26,6 +26,7 @@ const answer = async (request: IncomingMessage, response: ServerResponse) => {
   response.setHeader("content-type", "text/html")
   if (url.startsWith("/report/")) reports.set(url.slice("/report/".length), JSON.parse(await text(request)))
   else if (url === "/to-bank") response.writeHead(302, { location: at("/account", "localhost") })
+  else if (url.startsWith("/to?")) response.writeHead(302, { location: url.slice("/to?".length) })
   else if (url === "/account") response.write(`The account of ${headers.cookie}`)
   else if (url.startsWith("/framed?")) response.write(decodeURIComponent(url.slice("/framed?".length)))
   else if (url === "/picture") pictures.push(headers.cookie)
@@ -65,6 +66,9 @@ const placeVictim = () =>
       "content.js": `document.documentElement.dataset.files = chrome.runtime.getURL("")`,
       "public/open.txt": "open",
       "public/frame.html": "A frame",
+      "public/outer.html": `<iframe src="/inner.html"></iframe>`,
+      "inner.html": `<script src="inner.js"></script>`,
+      "inner.js": `top.postMessage("ran " + location.search, "*")`,
       "secret.js": "secret",
       "page.html": `<script src="page.js"></script>`,
       "page.js": `parent.postMessage("framed", "*")`,
@@ -249,6 +253,31 @@ test("a page reaches only the files that an extension opened to its own site", a
     })`
     expect(await browser.runInPage(own, embed)).toBe("refused")
   }
+})
+
+test("a page leads no frame within an extension's page to what it may not open itself", async () => {
+  await browser.send({ _tag: "OpenTab", input: at("/leading") })
+  const { tabs } = await browser.until("the page", (state) => state.tabs.some(({ url }) => url === at("/leading")))
+  const lead = `new Promise(async (resolve) => {
+    const files = document.documentElement.dataset.files
+    const heard = []
+    const first = new Promise((ran) => { onmessage = ({ data }) => ran(heard.push(data)) })
+    document.body.append(Object.assign(document.createElement("iframe"), { src: files + "public/outer.html" }))
+    await first
+    const goTo = async (url) => {
+      frames[0].frames[0].location = url
+      await new Promise((done) => setTimeout(done, 700))
+    }
+    await goTo(files + "inner.html?led")
+    await goTo("${at("/to?")}" + files + "inner.html?redirected")
+    await goTo("about:blank")
+    const { fetch } = frames[0].frames[0]
+    resolve([...heard, await fetch(files + "secret.js").then((found) => found.text(), () => "refused")])
+  })`
+  const leading = String(tabs.find(({ url }) => url === at("/leading"))?.id)
+  const isReady = () => browser.runInPage(leading, "document.documentElement.dataset.files !== undefined")
+  await vi.waitFor(async () => expect(await isReady()).toBe(true), PATIENCE)
+  expect(await browser.runInPage(leading, lead)).toEqual(["ran ", "refused"])
 })
 
 const endWorkers = async () => {

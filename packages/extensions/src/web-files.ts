@@ -1,8 +1,7 @@
 import { readFile } from "node:fs/promises"
 import { extname, posix } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import type { NativePage, PausedRequest, RequestAnswer } from "@ferrune/platform"
-import { shownAddress } from "./content/shown-address.ts"
+import type { FrameTree, NativePage, PageFrame, PausedRequest, RequestAnswer } from "@ferrune/platform"
 import { FILE_ADDRESS } from "./file-address.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { innerFile } from "./manifest/inner-file.ts"
@@ -56,6 +55,25 @@ const matchesPath = (pattern: string, path: string): boolean => {
   return new RegExp(`^${source.replaceAll("\\*", ".*")}$`).test(path)
 }
 
+const belongsTo = ({ alias }: LoadedExtension, url: string): boolean => FILE_ADDRESS.exec(url)?.[1] === alias
+
+const isOpenTo = ({ manifest }: LoadedExtension, path: string, from: string): boolean =>
+  (manifest.web_accessible_resources ?? []).some(
+    ({ resources = [], matches = [] }) =>
+      resources.some((pattern) => matchesPath(pattern, path)) &&
+      matches.some((pattern) => matchesPattern(pattern, from)),
+  )
+
+/**
+ * The page that frames all this. Any page around a frame can lead it, and fill one without an address: an extension's page
+ * between them vouches for nothing.
+ */
+const pageAround = (tree: FrameTree, { url, parentId }: PageFrame, extension: LoadedExtension): string => {
+  const parent = tree.get(parentId ?? "")
+  const isUnsure = /^(about:|data:|$)/.test(url) || belongsTo(extension, url)
+  return parent && isUnsure ? pageAround(tree, parent, extension) : url.replace(/^blob:/, "")
+}
+
 interface WebFilesOptions {
   readonly find: (page: NativePage, alias: string) => LoadedExtension | undefined
   readonly favicon: (extension: LoadedExtension, address: string) => Promise<Uint8Array>
@@ -73,7 +91,7 @@ export class WebFiles {
   }
 
   async decide(
-    { url, frameId, isDocument }: PausedRequest,
+    { url, frameId, isDocument, isRedirect, headers }: PausedRequest,
     pageOf: (frame: string) => NativePage | undefined,
   ): Promise<RequestAnswer | undefined> {
     const [, alias, address = "/"] = FILE_ADDRESS.exec(url) ?? []
@@ -85,23 +103,16 @@ export class WebFiles {
     const asker = isDocument ? tree?.get(frame?.parentId ?? "") : frame
     const path = pathIn(address)
     if (extension === undefined || tree === undefined || asker === undefined || path === undefined) return DENY
-    const isOpen = () => this.#isOpen(extension, path, shownAddress(tree, asker)) || undefined
+    // Whose frame it is doesn't tell who leads it, and a server that sends it on may have been anybody's choice.
+    const leader = isRedirect ? "" : (headers.Referer ?? "")
+    const isOwn = () => belongsTo(extension, isDocument ? leader : asker.url.replace(/^blob:/, ""))
+    const isOpen = () => isOwn() || isOpenTo(extension, path, pageAround(tree, asker, extension)) || undefined
     if (!(await whenKnown(isOpen))) return DENY
     if (path === "/_favicon/" && extension.has("favicon")) {
       const headers = { "content-type": "image/png", "cross-origin-resource-policy": "cross-origin" }
       return { _tag: "Fulfill", status: 200, headers, body: await this.#options.favicon(extension, url) }
     }
     return this.#read(extension, path)
-  }
-
-  /** Its own pages may have all of its files. */
-  #isOpen({ manifest, alias }: LoadedExtension, path: string, from: string): boolean {
-    if (FILE_ADDRESS.exec(from)?.[1] === alias) return true
-    return (manifest.web_accessible_resources ?? []).some(
-      ({ resources = [], matches = [] }) =>
-        resources.some((pattern) => matchesPath(pattern, path)) &&
-        matches.some((pattern) => matchesPattern(pattern, from)),
-    )
   }
 
   async #read(extension: LoadedExtension, path: string): Promise<RequestAnswer> {

@@ -223,9 +223,13 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     frame.isRoot = true
     void session.closed.then(() => setTimeout(() => frame.session === session && this.#remove(frame.id), RETURN_MS))
     this.emit("target", session)
+    // One that another page led to a blank document shows that already, and nothing else tells of it.
+    const isBlank = frame.url !== "" && targetInfo.url === "about:blank"
+    if (isBlank) frame.url = targetInfo.url
     await unlessGone(this.#prepare(session))
     await unlessGone(session.send("Runtime.runIfWaitingForDebugger"))
-    void this.#follow(frame)
+    if (isBlank) this.#navigate({ id: targetId, url: targetInfo.url, loaderId: "" } as Protocol.Page.Frame, session)
+    else void this.#follow(frame)
   }
 
   async #release({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
