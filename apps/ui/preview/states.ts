@@ -107,6 +107,7 @@ export const states: Readonly<Record<string, BrowserState>> = {
     ...day,
     extensions: ["Lexique", "Traduire", "Coffre", "Notes", "Météo", "Lire plus tard"].map((name) => ({
       id: name,
+      origin: `chrome-extension://${name}`,
       name,
       version: "1",
       pinned: true,

@@ -10,6 +10,8 @@ export interface InstalledExtension {
   readonly id: string
   readonly name: string
   readonly version: string
+  /** What its pages' addresses begin with. */
+  readonly origin: string
 }
 
 export interface ExtensionProvider {

@@ -26,13 +26,13 @@ type ToolbarProps = {
   readonly send: Send<Message>
 }
 
-const Page = ({ record }: Pick<ToolbarProps, "record">) => {
+const Page = ({ browser, record }: Pick<ToolbarProps, "browser" | "record">) => {
   const { title, url } = record
   return (
     <span class="page">
       <Favicon address={record.favicon} initial={firstCharacter(title || hostLabel(url))} />
       {title === "" ? null : <b dir="auto">{title}</b>}
-      <SiteName url={url} soft={title !== ""} />
+      <SiteName url={url} soft={title !== ""} browser={browser} />
     </span>
   )
 }
@@ -48,9 +48,9 @@ const notice = (toast: Toast) => {
 }
 
 /** Where the window is; a toast takes that place for a moment. */
-const Site = ({ record, said }: ToolbarProps) => (
+const Site = ({ browser, record, said }: ToolbarProps) => (
   <div class={record.toast === null ? "little-arc-site" : "little-arc-site saying"}>
-    <Page record={record} />
+    <Page browser={browser} record={record} />
     <span class="said" role="status" aria-live="polite">
       {said === null ? null : notice(said)}
     </span>

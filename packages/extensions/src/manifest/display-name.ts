@@ -1,3 +1,4 @@
+import { plainName } from "@ferrune/platform/shared/foreign-text.ts"
 import { parseCommented } from "./commented-json.ts"
 
 /** The text of a locale's messages file, or nothing. */
@@ -39,10 +40,10 @@ export const localized = (text: string, fallback: string | undefined, locale: st
   return text
 }
 
-/** What to call an extension; nothing when its manifest can't be read. */
+/** What to call an extension; nothing when its manifest can't be read, or names nothing that can be seen. */
 export const manifestName = (manifest: unknown, locale: string, read: ReadMessages): string | null => {
   if (!isObject(manifest) || LISTS.some((name) => !Array.isArray(manifest[name] ?? []))) return null
   const { name, default_locale: fallback } = manifest
   if (typeof name !== "string" || (fallback !== undefined && typeof fallback !== "string")) return null
-  return localized(name, fallback, locale, read)
+  return plainName(localized(name, fallback, locale, read)) || null
 }

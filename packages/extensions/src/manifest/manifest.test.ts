@@ -40,7 +40,11 @@ test("a name comes from the nearest locale that has it, or stands as it was writ
     "Couleur",
     "__MSG_none__",
   ])
-  expect([name({ name: "Plain" }), name({ name: "Plain", permissions: {} }), name({})]).toEqual(["Plain", null, null])
+  const unnamed = [{ name: "Plain", permissions: {} }, { name: "\u3164\n" }, {}]
+  expect([name({ name: "Plain\n\nIt can:" }), ...unnamed.map((one) => name(one))]).toEqual([
+    "Plain It can:",
+    ...Array(3).fill(null),
+  ])
 })
 
 test("a manifest is read with its comments, wherever they stand", () => {

@@ -13,6 +13,8 @@ export {
   type Entry,
   firstCharacter,
   hostLabel,
+  ownerDirection,
+  ownerLabel,
   promptHost,
   systemWindowButtons,
   tabLabel,

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest"
 import { hapticStep } from "./haptic-step.ts"
-import { hostLabel, initialOf, tabLabel } from "./labels.ts"
+import { hostLabel, initialOf, ownerDirection, ownerLabel, tabLabel } from "./labels.ts"
 import { radioStep } from "./radio.tsx"
 import { shortcutCaps, shortcutText } from "./shortcuts.tsx"
 
@@ -17,6 +17,17 @@ test.each([
   ["no address", "no address"],
 ])("the host of %s is %j", (address, label) => {
   expect(hostLabel(address)).toBe(label)
+})
+
+test.each([
+  ["chrome-extension://aa/p/https://bank.example/", "Extension: Weather", "ltr"],
+  ["chrome-extension://bb/p/https://bank.example/", "chrome-extension://bb/p/https://bank.example/", "ltr"],
+  ["data:https://bank.example/,", "data:https://bank.example/", "ltr"],
+  ["file:///tmp/https:/bank.example/", "file:///tmp/https:/bank.example/", "ltr"],
+  ["https://bank.example.evil.example/", "bank.example.evil.example", "rtl"],
+])("%s is shown as %s, with its telling end in sight", (address, label, direction) => {
+  const weather = { id: "weather", origin: "chrome-extension://aa", name: "Weather", version: "1", pinned: false }
+  expect([ownerLabel(address, [weather]), ownerDirection(address)]).toEqual([label, direction])
 })
 
 describe("a tab's label", () => {

@@ -46,6 +46,18 @@ export const hostLabel = (address: string): string => {
   return label
 }
 
+/** Whose page it is, where the user looks before trusting it. */
+export const ownerLabel = (address: string, extensions: BrowserState["extensions"] = []): string => {
+  const owner = extensions.find(({ origin }) => address.startsWith(`${origin}/`))
+  return owner ? `Extension: ${owner.name}` : hostLabel(address)
+}
+
+/**
+ * A site's name that is too long loses its beginning, since its end says whose it is. Any other address may end as somebody
+ * wishes, and says at its beginning what it is.
+ */
+export const ownerDirection = (address: string): "ltr" | "rtl" => (/^(blob:)?https?:/.test(address) ? "rtl" : "ltr")
+
 /** How a site is named where it asks for something: a site without encryption keeps its scheme. */
 export const promptHost = (origin: string): string => {
   const url = URL.parse(origin)

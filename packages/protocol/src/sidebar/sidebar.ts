@@ -52,6 +52,8 @@ export type NowPlaying = typeof NowPlaying.Type
 
 export const Extension = Schema.Struct({
   id: Schema.String,
+  /** What its pages' addresses begin with. */
+  origin: Schema.String,
   name: Schema.String,
   version: Schema.String,
   pinned: Schema.Boolean,

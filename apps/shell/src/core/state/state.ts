@@ -30,7 +30,9 @@ const profilesOf = (browser: Cores): ReadonlyArray<Profile> => {
 const foldersOf = ({ pinnedTree, id }: ProfileRecord): ReadonlyArray<PinnedFolder> => describe(pinnedTree, id).folders
 
 const extensionsOf = ({ session, pinned }: ProfileRecord): ReadonlyArray<Extension> =>
-  session.extensions.list().map(({ id, name, version }) => ({ id, name, version, pinned: pinned.has(id) }))
+  session.extensions
+    .list()
+    .map(({ id, origin, name, version }) => ({ id, origin, name, version, pinned: pinned.has(id) }))
 
 const sidebarStateOf = (browser: Cores) => {
   const { all, shown } = browser.profiles

@@ -5,6 +5,7 @@ import {
   type NativeSessionHandlers,
   type NativeSignInRequest,
 } from "@ferrune/platform"
+import { plainName } from "@ferrune/platform/shared/foreign-text.ts"
 import { Effect } from "effect"
 import { appNameOf, appSchemeOf, askedFor } from "../asked-permissions.ts"
 import { downloadOf } from "./download.ts"
@@ -55,7 +56,11 @@ export const sessionHooks = (handlers: SessionHandlers, run: RunAnswer): NativeS
     const page = pageOf(request.page)
     const { realm, isProxy: proxy } = request
     return run(
-      safeAnswer(handlers.signIn({ page, host: hostOf(request), realm, proxy }), undefined, "A sign-in request"),
+      safeAnswer(
+        handlers.signIn({ page, host: hostOf(request), realm: plainName(realm), proxy }),
+        undefined,
+        "A sign-in request",
+      ),
     )
   },
   download: (download) => handlers.download(downloadOf(download, download.page && pageOf(download.page))),

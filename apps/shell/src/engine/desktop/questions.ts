@@ -1,14 +1,16 @@
 import type { BoxAnswer, Desktop, HostWindow, MessageBox } from "@ferrune/engine"
 import { askInWindow, type BoxContent, type Pages } from "@ferrune/platform"
+import { inOneLine, readable } from "@ferrune/platform/shared/foreign-text.ts"
 import { Effect } from "effect"
 import { windows } from "../chromium/natives.ts"
 
 type Questions = Pick<Desktop["Service"], "ask" | "askWithCheckbox" | "askNow">
 
+/** Whatever else a box tells of, its words are ours. */
 const contentOf = (box: MessageBox): BoxContent => ({
-  message: box.message,
-  detail: box.detail ?? "",
-  buttons: box.buttons ?? ["OK"],
+  message: inOneLine(box.message),
+  detail: readable(box.detail ?? ""),
+  buttons: (box.buttons ?? ["OK"]).map(inOneLine),
   defaultButton: box.defaultButton ?? 0,
   cancelButton: box.cancelButton ?? 0,
 })

@@ -1,3 +1,4 @@
+import { inOneLine, plainName } from "@ferrune/platform/shared/foreign-text.ts"
 import { Option, Schema } from "effect"
 import { PERMISSION_WARNINGS, SILENT_PERMISSIONS } from "./permission-warnings.ts"
 
@@ -19,7 +20,8 @@ const isPattern = (permission: string) => permission === "<all_urls>" || permiss
 
 const distinct = <Value>(values: ReadonlyArray<Value>): ReadonlyArray<Value> => [...new Set(values)]
 
-const PATTERN = /^(?:\*|https?|wss?):\/\/([^/]*)/
+/** No host is longer. */
+const PATTERN = /^(?:\*|https?|wss?):\/\/([^/]{0,260})(?:\/|$)/
 const WILDCARD = /^all (.*) sites$/
 
 /** A host, "all example.com sites", or "*" for every site. */
@@ -54,7 +56,7 @@ export const installWarnings = (input: unknown): ReadonlyArray<string> => {
   const sites = distinct(patterns.flatMap((pattern) => siteOf(pattern) ?? []))
   const lines = named
     .filter((permission) => !isPattern(permission) && !SILENT_PERMISSIONS.has(permission))
-    .map((permission) => PERMISSION_WARNINGS.get(permission) ?? `Use the “${permission}” permission`)
+    .map((permission) => PERMISSION_WARNINGS.get(permission) ?? `Use the “${plainName(permission)}” permission`)
 
   const allSites = sites.includes("*") || lines.includes(ALL_SITES)
   const implied = new Set([
@@ -63,5 +65,5 @@ export const installWarnings = (input: unknown): ReadonlyArray<string> => {
     ...(lines.includes(CHANGE_HISTORY) ? [READ_HISTORY] : []),
   ])
   const reach = allSites ? ALL_SITES : sitesLine(sites)
-  return distinct([...(reach === undefined ? [] : [reach]), ...lines.filter((line) => !implied.has(line))])
+  return distinct([...(reach === undefined ? [] : [inOneLine(reach)]), ...lines.filter((line) => !implied.has(line))])
 }

@@ -159,7 +159,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
         },
         catch: (cause) => new ScriptFailed({ cause }),
       }),
-    list: () => partition.all.map(({ id, name, version }) => ({ id, name, version })),
+    list: () => partition.all.map(({ id, origin, name, version }) => ({ id, origin, name, version })),
     has: (id) => partition.get(id) !== undefined,
     ownerOf: (url) => partition.all.find((extension) => extension.owns(url))?.id,
     icon: (id) => icons.get(id),

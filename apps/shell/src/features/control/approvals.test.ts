@@ -138,12 +138,3 @@ test("a password manager is asked about wherever it shows something", async () =
   expect(await Effect.runPromise(outcome(guardSite(MENU)))).toContain("The user did not allow this")
   expect(boxes.map(({ message }) => message)).toEqual(Array(2).fill("Let an agent open your password manager?"))
 })
-
-test("nothing in a question can hide or reorder what the user reads", async () => {
-  const { approve, boxes } = asking([1, 1])
-  await Effect.runPromise(outcome(approve({ ...install, message: "A\u202eB", detail: "c\u0007\n\td" })))
-  expect([boxes[0]?.message, boxes[0]?.detail?.split("\n\n")[0]]).toEqual(["A\\u202eB", "c\\u0007\n\td"])
-  const far = `plain()${"\n \t\n".repeat(99)}${" ".repeat(999)}hidden()`
-  await Effect.runPromise(outcome(approve({ ...install, detail: far })))
-  expect(boxes[1]?.detail).toContain(`plain()\n\n${" ".repeat(40)}hidden()`)
-})

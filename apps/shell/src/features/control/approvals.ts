@@ -41,21 +41,10 @@ interface ApprovalsOptions {
 
 export type Approvals = ReturnType<typeof makeApprovals>
 
-/** Characters that would hide or reorder what the user reads, and letters that look like blanks. */
-const HIDDEN =
-  /[\u0000-\u0008\u000b-\u001f\u007f-\u009f\u115f\u1160\u200e\u200f\u202a-\u202e\u2066-\u2069\u2800\u3164\uffa0]/g
-
-/** The text with such characters written out, and without room for anything to be out of sight behind. */
-export const readable = (text: string): string =>
-  text
-    .replace(HIDDEN, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`)
-    .replace(/\n(?:[^\S\n]*\n){2,}/g, "\n\n")
-    .replace(/([^\S\n]{40})[^\S\n]+/g, "$1")
-
 const boxOf = ({ message, detail, onceOnly }: Question) => ({
   kind: "Question" as const,
-  message: readable(message),
-  detail: `${readable(detail)}
+  message,
+  detail: `${detail}
 
 An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allow Until Stopped allows it for every agent until you press Stop."} Unanswered, this is refused in a minute.`,
   buttons: ["Deny", "Allow Once", ...(onceOnly ? [] : ["Allow Until Stopped"])],

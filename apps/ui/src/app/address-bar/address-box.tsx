@@ -1,6 +1,6 @@
-import { activeTab, glyphIcon, IconButton, sparkBurst } from "@ferrune/interface/kit"
+import { activeTab, glyphIcon, IconButton, ownerDirection, sparkBurst } from "@ferrune/interface/kit"
 import { named } from "@ferrune/interface/runtime"
-import { type AddressBarPlace, hasOverlay, paletteModeOf, type Tab } from "@ferrune/protocol"
+import { type AddressBarPlace, hasOverlay, paletteModeOf } from "@ferrune/protocol"
 import { classList } from "../class-list.ts"
 import type { RegionProps } from "../rules.ts"
 import { addressText } from "./address-text.ts"
@@ -16,8 +16,9 @@ const NotSecure = () => (
   </span>
 )
 
-const Whereabouts = ({ tab, place }: { readonly tab: Tab | null; readonly place: AddressBarPlace }) => {
-  const { host, title, path } = addressText(tab ?? { url: "about:blank", title: "" }, place)
+const Whereabouts = ({ model: { browser }, place }: Omit<BoxProps, "send">) => {
+  const tab = activeTab(browser)
+  const { host, title, path } = addressText(tab ?? { url: "about:blank", title: "" }, place, browser?.extensions)
   if (host === "")
     return (
       <span class="path" lang="fr">
@@ -27,7 +28,7 @@ const Whereabouts = ({ tab, place }: { readonly tab: Tab | null; readonly place:
   return (
     <>
       {tab?.certificateError ? <NotSecure /> : null}
-      <span class="host">
+      <span class="host" dir={ownerDirection(tab?.url ?? "")}>
         <bdi dir="ltr">{host}</bdi>
       </span>
       {title === "" ? null : (
@@ -46,8 +47,8 @@ const Whereabouts = ({ tab, place }: { readonly tab: Tab | null; readonly place:
 }
 
 /** Nothing is typed here: the button opens the command bar. */
-const AddressButton = ({ model: { browser }, send, place }: BoxProps) => {
-  const tab = activeTab(browser)
+const AddressButton = ({ model, send, place }: BoxProps) => {
+  const tab = activeTab(model.browser)
   return (
     <button
       type="button"
@@ -57,7 +58,7 @@ const AddressButton = ({ model: { browser }, send, place }: BoxProps) => {
       aria-description={tab?.certificateError ? `Not Secure, ${tab.url}` : undefined}
       onClick={() => send({ _tag: "ClickedAddress" })}
     >
-      <Whereabouts tab={tab} place={place} />
+      <Whereabouts model={model} place={place} />
     </button>
   )
 }

@@ -22,7 +22,7 @@ test("a report needs a title, is sent once, and can be sent again after a failur
 })
 
 test("what goes along is said beforehand", () => {
-  const extensions = [{ id: "a", name: "A", version: "1", pinned: false }]
+  const extensions = [{ id: "a", origin: "chrome-extension://a", name: "A", version: "1", pinned: false }]
   expect(diagnosticsLine(someState({ extensions, windowButtons: "Windows" }))).toMatch(
     /^Ferrune \S+ · your system · 1 extension · OS and Chromium versions$/,
   )

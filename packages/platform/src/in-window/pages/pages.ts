@@ -358,7 +358,8 @@ export const functions = register({
     card?.change(wish)
     return card?.place()
   },
-  "pages.cardOrigin": ({ frame, origin }: { frame: string; origin: string }) => cards.get(frame)?.setOrigin(origin),
+  "pages.cardOrigin": ({ frame, origin, isSite }: { frame: string; origin: string; isSite: boolean }) =>
+    cards.get(frame)?.setOrigin(origin, isSite),
   "pages.remove": removeFrame,
   "pages.focus": ({ frame }: { frame: string }) => {
     const page = coverOf(frame) ?? frames.get(frame)

@@ -14,9 +14,8 @@ look.replaceSync(`
     user-select: none; color: light-dark(#222, #eee); background: light-dark(#f4f4f5, #2b2b2f);
     box-shadow: 0 0 0 1px #0003; color-scheme: light dark;
   }
-  /* A name too long loses its beginning: its end says whose site it is. */
   .popup-card span {
-    flex: 1; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; direction: rtl; text-align: left;
+    flex: 1; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; text-align: left;
   }
   .popup-card button { width: 26px; height: 26px; border: 0; border-radius: 8px; font-size: 15px; color: inherit; background: none; }
   .popup-card button:hover, .popup-card button:focus-visible { background: light-dark(#0001, #fff2); }
@@ -67,7 +66,7 @@ export interface PopupCard {
   /** The page moves or sizes its window, as far as there is room for it. */
   readonly change: (wish: Partial<CardPlace>) => void
   /** Says whose page this is; the page has no say in it. */
-  readonly setOrigin: (origin: string) => void
+  readonly setOrigin: (origin: string, isSite: boolean) => void
   readonly remove: () => void
 }
 
@@ -170,8 +169,10 @@ export const showPopupCard = (
       wanted = { width: width ?? wanted.width, height: height === undefined ? wanted.height : height - HEADER }
       place()
     },
-    setOrigin: (text) => {
+    setOrigin: (text, isSite) => {
       origin.textContent = text
+      // A site's name that is too long loses its beginning: its end says whose it is.
+      label.dir = isSite ? "rtl" : "ltr"
     },
     remove: () => {
       if (document.activeElement === element || header.contains(document.activeElement)) focusView(opener)

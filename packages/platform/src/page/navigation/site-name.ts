@@ -2,5 +2,5 @@
 export const siteNameOf = (address: string): string => {
   const url = URL.parse(address)
   if (url === null) return ""
-  return URL.parse(url.origin)?.host ?? url.protocol + url.pathname
+  return URL.parse(url.origin)?.host ?? (url.protocol === "about:" ? `about:${url.pathname}` : url.protocol)
 }

@@ -284,8 +284,11 @@ export class Popups {
     popup.view.on("destroyed", () => opener.popups.delete(popup))
     frame.tell("card", { opener: opener.frame.name, width, height, x, y })
     popup.on("event", (event) => {
-      if (event._tag === "Navigated")
-        frame.tell("cardOrigin", { origin: popup.pages.nameOwner(event.url) ?? siteNameOf(event.url) })
+      if (event._tag === "Navigated") {
+        const owner = popup.pages.nameOwner(event.url)
+        const origin = owner === undefined ? siteNameOf(event.url) : `Extension: ${owner}`
+        frame.tell("cardOrigin", { origin, isSite: owner === undefined })
+      }
       if (event._tag === "LoadFailed" && event.mainFrame && event.aborted) void closeIfEmpty(popup)
     })
     void Promise.race([opener.frame.session.closed, frame.session.closed]).then(() => popup.close())

@@ -8,7 +8,7 @@ import { extensionInstallNote } from "./install-note.ts"
 
 const id = "abcdefghijklmnopabcdefghijklmnop"
 const link = `https://store.example/detail/some-name/${id.toUpperCase()}?hl=en`
-const extension: Extension = { id, name: "One", version: "1", pinned: true }
+const extension: Extension = { id, origin: `chrome-extension://${id}`, name: "One", version: "1", pinned: true }
 const stateWith = (extensions: ReadonlyArray<Extension> = [], extensionInstall: ExtensionInstall | null = null) =>
   someState({ extensions, extensionInstall, overlay: { _tag: "Settings", section: "Extensions" } })
 
