@@ -34,6 +34,7 @@ import { windowsApi } from "./api/windows.ts"
 import { followPageRules } from "./button-rules.ts"
 import { makeCookieChanges } from "./cookie-changes.ts"
 import type { ExtensionLogs } from "./extension-logs.ts"
+import { describeFrame } from "./gate/frame-details.ts"
 import { followWindow } from "./gate/main-window.ts"
 import type { WholePartition } from "./gate/whole-partition.ts"
 import { makeGroupEvents } from "./group-events.ts"
@@ -76,7 +77,13 @@ export const makeApis = ({ context, loading, popups, logs, sidePanels: panelOpti
   const { session, tabs, all } = context
   const favicon = faviconOf(context)
   const identity = makeIdentity()
-  const menus = makeMenus((extension, page: NativePage) => tabs.openTo(extension, tabs.ofPage(page)))
+  const menus = makeMenus({
+    pressed: (extension, page: NativePage) => tabs.openTo(extension, tabs.ofPage(page)),
+    frameOf: (page, request) => {
+      const frame = page.menus.frameOf(request)
+      return frame && describeFrame(context, page, frame)
+    },
+  })
   const navigation = makeNavigationEvents(context)
   const requests = makeWebRequests(context, loading.requests)
   const rules = makeRules({

@@ -34,7 +34,14 @@ interface MenuPlace<Page extends MenuPage = MenuPage> {
   readonly request: ContextMenuRequest | undefined
 }
 
-const contextsOf = ({ request }: MenuPlace): ReadonlySet<string> => {
+interface MenuFrame {
+  readonly frameId: number
+  readonly url: string
+}
+
+type PlaceInFrame<Page extends MenuPage = MenuPage> = MenuPlace<Page> & { readonly frame: MenuFrame | undefined }
+
+const contextsOf = ({ request, frame }: PlaceInFrame): ReadonlySet<string> => {
   if (request === undefined) return new Set(["action", "browser_action"])
   const { linkUrl, sourceUrl, image, editable, selection } = request
   const found = [
@@ -44,10 +51,10 @@ const contextsOf = ({ request }: MenuPlace): ReadonlySet<string> => {
     editable && "editable",
     selection && "selection",
   ].filter((context) => typeof context === "string" && context !== "") as ReadonlyArray<string>
-  return new Set(["all", ...(found.length === 0 ? ["page"] : found)])
+  return new Set(["all", ...(frame?.frameId ? ["frame"] : []), ...(found.length === 0 ? ["page"] : found)])
 }
 
-const isShown = (item: MenuItemRecord, place: MenuPlace): boolean => {
+const isShown = (item: MenuItemRecord, place: PlaceInFrame): boolean => {
   const here = contextsOf(place)
   const target = place.request?.linkUrl || place.request?.sourceUrl || ""
   const matches = (patterns: ReadonlyArray<string> | undefined, url: string) =>
@@ -55,16 +62,17 @@ const isShown = (item: MenuItemRecord, place: MenuPlace): boolean => {
   return (
     item.visible !== false &&
     [item.contexts ?? "page"].flat().some((context) => here.has(context)) &&
-    matches(item.documentUrlPatterns, place.page.url) &&
+    matches(item.documentUrlPatterns, place.frame?.url ?? place.page.url) &&
     (target === "" || matches(item.targetUrlPatterns, target))
   )
 }
 
-const clickInfo = (item: MenuItemRecord, { page, request }: MenuPlace, wasChecked: boolean): object => ({
+const clickInfo = (item: MenuItemRecord, { page, request, frame }: PlaceInFrame, wasChecked: boolean): object => ({
   menuItemId: item.id,
   ...(item.parentId === undefined ? {} : { parentMenuItemId: item.parentId }),
   editable: request?.editable ?? false,
-  frameId: 0,
+  frameId: frame?.frameId ?? 0,
+  ...(frame?.frameId ? { frameUrl: frame.url } : {}),
   pageUrl: page.url,
   ...(request?.linkUrl ? { linkUrl: request.linkUrl } : {}),
   ...(request?.sourceUrl ? { srcUrl: request.sourceUrl, mediaType: request.image ? "image" : "video" } : {}),
@@ -72,7 +80,12 @@ const clickInfo = (item: MenuItemRecord, { page, request }: MenuPlace, wasChecke
   ...(item.type === "checkbox" || item.type === "radio" ? { checked: item.checked === true, wasChecked } : {}),
 })
 
-export const makeMenus = <Page extends MenuPage>(pressed: (extension: LoadedExtension, page: Page) => object) => {
+interface MenusOptions<Page extends MenuPage> {
+  readonly pressed: (extension: LoadedExtension, page: Page) => object
+  readonly frameOf: (page: Page, request: ContextMenuRequest) => MenuFrame | undefined
+}
+
+export const makeMenus = <Page extends MenuPage>({ pressed, frameOf }: MenusOptions<Page>) => {
   const change = ({ kept }: LoadedExtension, menus: ReadonlyArray<MenuItemRecord>) => kept.change({ menus })
 
   /** One of those that stand together is always chosen. */
@@ -97,7 +110,7 @@ export const makeMenus = <Page extends MenuPage>(pressed: (extension: LoadedExte
     return toggled
   }
 
-  const click = (extension: LoadedExtension, item: MenuItemRecord, place: MenuPlace<Page>) => {
+  const click = (extension: LoadedExtension, item: MenuItemRecord, place: PlaceInFrame<Page>) => {
     const tab = pressed(extension, place.page)
     extension.tellOfUser(
       "contextMenus.onClicked",
@@ -106,9 +119,9 @@ export const makeMenus = <Page extends MenuPage>(pressed: (extension: LoadedExte
     )
   }
 
-  const shown = (
+  const shownIn = (
     extension: LoadedExtension,
-    place: MenuPlace<Page>,
+    place: PlaceInFrame<Page>,
     parentId?: string | number,
   ): ReadonlyArray<ShownItem> =>
     extension.kept.values.menus
@@ -116,9 +129,12 @@ export const makeMenus = <Page extends MenuPage>(pressed: (extension: LoadedExte
       .map((item) => ({
         item,
         label: (item.title ?? "").replaceAll("%s", place.request?.selection ?? "").replace(/&(.)/g, "$1"),
-        items: shown(extension, place, item.id),
+        items: shownIn(extension, place, item.id),
         run: () => click(extension, item, place),
       }))
+
+  const shown = (extension: LoadedExtension, { page, request }: MenuPlace<Page>): ReadonlyArray<ShownItem> =>
+    shownIn(extension, { page, request, frame: request && frameOf(page, request) })
 
   const api: ApiFunctions = {
     "contextMenus.create": ({ extension }, item: MenuItemRecord) => {

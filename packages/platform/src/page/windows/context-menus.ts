@@ -1,3 +1,4 @@
+import type { ContextMenuRequest } from "@ferrune/engine"
 import type { MenuTarget } from "../../shared/page-channels.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { toMainFrame } from "../frames/frame-offset.ts"
@@ -22,6 +23,7 @@ export class ContextMenus {
   #described: Described | undefined
   /** What the last menu was opened on. */
   last: Described | undefined
+  readonly #frames = new WeakMap<ContextMenuRequest, PageFrame>()
   #isDue = false
 
   constructor(page: NativePage) {
@@ -41,6 +43,11 @@ export class ContextMenus {
       setTimeout(() => {
         this.#isDue = false
       }, PATIENCE_MS)
+  }
+
+  /** Where that menu was opened. */
+  frameOf(request: ContextMenuRequest): PageFrame | undefined {
+    return this.#frames.get(request)
   }
 
   /** Chromium gives the page its keyboard back, but not the frame from another site that had it. */
@@ -76,6 +83,7 @@ export class ContextMenus {
     const { pages } = this.#page
     const addresses = { linkUrl: pages.toShown(target.linkUrl), sourceUrl: pages.toShown(target.sourceUrl) }
     const request = { ...target, ...place, ...addresses, ...spelling }
+    this.#frames.set(request, frame)
     this.#page.tell({ _tag: "ContextMenu", request })
   }
 }
