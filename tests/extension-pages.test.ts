@@ -2,6 +2,7 @@ import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { text } from "node:stream/consumers"
+import { setTimeout } from "node:timers/promises"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
@@ -35,18 +36,30 @@ const setUp = async () => {
     ID,
     {
       name: "Pages",
-      permissions: ["geolocation"],
+      permissions: ["geolocation", "contextMenus", "scripting"],
       host_permissions: ["http://127.0.0.1/*"],
       action: { default_popup: "plain.html" },
       background: { service_worker: "worker.js" },
     },
     {
-      "worker.js": `chrome.runtime.onInstalled.addListener(() => chrome.tabs.create({ url: "tab.html" }))`,
+      "worker.js": `
+        chrome.runtime.onInstalled.addListener(() => {
+          chrome.tabs.create({ url: "tab.html" })
+          chrome.contextMenus.create({ id: "fill", title: "Fill in", contexts: ["frame"] })
+        })
+        chrome.contextMenus.onClicked.addListener(async ({ frameId, frameUrl }, { id: tabId }) => {
+          const target = { tabId, frameIds: [frameId] }
+          const [{ result }] = await chrome.scripting.executeScript({ target, func: () => location.href })
+          await fetch("${at("told")}", { method: "POST", body: JSON.stringify([frameUrl, result]) })
+        })`,
       "tab.html": `<title>Own page</title><script src="tab.js"></script>`,
       "tab.js": telling(`${JSON.stringify(FEATURES)}.filter((name) => document.featurePolicy.allowsFeature(name))`),
       "plain.html": `<a href="${at("linked")}" style="display: block; height: 100px">Link</a><input autofocus><script src="plain.js"></script>`,
       "plain.js": `document.querySelector("a").onclick = ({ target }) => void chrome.tabs.create({ url: target.href })
-        ${telling(`[document.activeElement.localName, document.hasFocus(), document.querySelector("input").value]`)}`,
+        let popups
+        chrome.runtime.getContexts({ contextTypes: ["POPUP"] }).then((found) => { popups = found.length })
+        const isKnown = () => popups === 1 && chrome.extension.getViews({ type: "popup" })[0] === window
+        ${telling(`[document.activeElement.localName, isKnown() && document.hasFocus(), document.querySelector("input").value]`)}`,
     },
   )
   browser = await DrivenBrowser.start(folder.path)
@@ -88,4 +101,25 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
   await vi.waitFor(async () => expect(await titles()).toContain("Page /linked"), PATIENCE)
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
+})
+
+test("an extension is told in which frame its menu was opened", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("around") })
+  const { tabs } = await browser.until("the page", (state) => state.tabs[0]?.title === "Page /around")
+  const embed = `document.body.innerHTML = '<iframe src="/inner" style="position: fixed; inset: 0; width: 100%; height: 100%">'; 0`
+  await browser.runInPage(String(tabs[0]?.id), embed)
+  const press = (type: string) => {
+    const parameters = { type, x: 700, y: 400, button: "right", clickCount: 1 }
+    return browser.ask({ _tag: "Input", method: "Input.dispatchMouseEvent", parameters })
+  }
+  told = undefined
+  await vi.waitFor(async () => {
+    await press("mousePressed")
+    await press("mouseReleased")
+    await setTimeout(1_000)
+    await user.click(730, 513)
+    await setTimeout(500)
+    expect(told).toEqual([at("inner"), at("inner")])
+  }, PATIENCE)
 })

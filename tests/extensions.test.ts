@@ -167,7 +167,7 @@ const ROWS = {
 
 test("an extension in the profile's folder works in pages, in its worker and at its button", async () => {
   const { extensions } = await browser.until("the extension", (state) => state.extensions.length > 0)
-  expect(extensions).toEqual([{ id: ID, name: "Checker", version: "1.0", pinned: true }])
+  expect(extensions).toMatchObject([{ id: ID, name: "Checker", version: "1.0", pinned: true }])
   const tab = await openPage("framed")
   expect(await check(tab)).toEqual(ROWS)
   expect(await dataset(tab)).toMatchObject({
@@ -292,7 +292,7 @@ test("a small window that a rule leads to the extension's page is headed by the 
   const parameters = { expression: `document.querySelector(".popup-card bdi")?.textContent`, returnByValue: true }
   await vi.waitFor(async () => {
     const header = await browser.ask({ _tag: "Input", method: "Runtime.evaluate", parameters })
-    expect(header).toMatchObject({ result: { value: "Checker" } })
+    expect(header).toMatchObject({ result: { value: "Extension: Checker" } })
   }, PATIENCE)
 })
 

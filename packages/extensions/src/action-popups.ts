@@ -3,6 +3,7 @@ import type { ApiFunctions } from "./api/api.ts"
 import { featuresFor } from "./frame-features.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import type { Tabs } from "./tabs.ts"
+import { MAIN_WINDOW } from "./window-id.ts"
 
 const CORNER = 80
 
@@ -38,6 +39,14 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
       "popup.titled": ({ extension }, id: string, title: string, url: string, began: number, isLoading: boolean) => {
         if (!String(url).startsWith(`${extension.origin}/`)) return
         named(extension, id)?.tell({ title: String(title), url, began, isLoading })
+      },
+      /** Where its documents stand for the user. */
+      "views.places": ({ extension }) => {
+        const own = tabs.all.filter(({ page }) => page?.url.startsWith(`${extension.origin}/`))
+        const inTabs = own.map(({ id, page }) => ({ contextType: "TAB", documentUrl: page?.url, tabId: id }))
+        const popup = this.isOpenOf(extension) ? this.#shown?.popup : undefined
+        const atButton = { contextType: "POPUP", documentUrl: popup?.url, tabId: -1 }
+        return [...(popup ? [atButton] : []), ...inTabs].map((one) => ({ ...one, frameId: 0, windowId: MAIN_WINDOW }))
       },
       "popup.close": ({ extension }, id: string) => named(extension, id)?.close(),
       "page.close": (caller, id: string) => {

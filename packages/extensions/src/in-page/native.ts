@@ -18,6 +18,7 @@ import { addPageRules } from "./page-rules.ts"
 import { makePorts } from "./ports.ts"
 import { fetchWithCookies } from "./session-fetch.ts"
 import { keepStorageInMemory, tellAccess, watchStorage } from "./storage.ts"
+import { placedContexts, viewsOf } from "./views.ts"
 import { addWebRequest } from "./web-request.ts"
 
 /** Runs in the extension's worker and in each of its own pages, before anything of its own. */
@@ -30,6 +31,7 @@ type Runtime = Record<string, NativeEvent> & {
   readonly getURL: (path: string) => string
   readonly sendMessage: (...args: ReadonlyArray<unknown>) => Promise<unknown>
   readonly connect: (...args: ReadonlyArray<unknown>) => unknown
+  readonly getContexts?: Parameters<typeof placedContexts>[0]
 }
 type Store = (...args: ReadonlyArray<unknown>) => Promise<unknown>
 
@@ -170,6 +172,8 @@ const addRuntime = () => {
       name,
       answering((...args) => call(`runtime.${name}`, args)),
     )
+  if (runtime.getContexts) define(runtime, "getContexts", placedContexts(runtime.getContexts.bind(runtime), call))
+  if (!isWorker && chrome.extension) define(chrome.extension, "getViews", viewsOf)
   define(runtime, "reload", () => void call("runtime.reload", []))
 }
 
