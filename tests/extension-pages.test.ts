@@ -53,7 +53,8 @@ const setUp = async () => {
           await fetch("${at("told")}", { method: "POST", body: JSON.stringify([frameUrl, result]) })
         })`,
       "tab.html": `<title>Own page</title><script src="tab.js"></script>`,
-      "tab.js": telling(`${JSON.stringify(FEATURES)}.filter((name) => document.featurePolicy.allowsFeature(name))`),
+      "tab.js": `onkeydown = ({ key }) => { if (key === "u") onkeydown = (event) => event.preventDefault() }
+        ${telling(`${JSON.stringify(FEATURES)}.filter((name) => document.featurePolicy.allowsFeature(name))`)}`,
       "plain.html": `<a href="${at("linked")}" style="display: block; height: 100px">Link</a><input autofocus><script src="plain.js"></script>`,
       "plain.js": `document.querySelector("a").onclick = ({ target }) => void chrome.tabs.create({ url: target.href })
         let popups
@@ -81,6 +82,21 @@ test("an extension's page may use what came with the extension, and what the use
   await browser.send({ _tag: "SetSitePermission", permission: "Camera", setting: "Allow" })
   await browser.send({ _tag: "RunAction", id: "Reload" })
   await eventually(() => told, ["geolocation", "camera"])
+})
+
+test("shortcuts work in an extension's tab, unless its page uses them itself", async () => {
+  const pressed = async () => {
+    await user.click(700, 400)
+    await browser.ask({ _tag: "HelperKey", keys: "Ctrl+F" })
+    await setTimeout(500)
+    return (await browser.state()).overlay?._tag
+  }
+  await vi.waitFor(async () => expect(await pressed()).toBe("Find"), PATIENCE)
+  await user.press("Escape")
+  await browser.until("the page alone", ({ overlay }) => overlay === null)
+  await user.click(700, 400)
+  await user.type("u")
+  expect(await pressed()).toBeUndefined()
 })
 
 test("a popup's field has the keyboard at once, and its links open what the extension wants", async () => {

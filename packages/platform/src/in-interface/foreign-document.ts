@@ -14,12 +14,16 @@ const isPreview = /^chrome(-untrusted)?:$/.test(location.protocol)
 addEventListener(
   "keydown",
   (event) => {
-    if (!event.isTrusted || !isCommandKey(event) || isTaken(event)) return
-    // It opens the list of a field.
-    if (isPreview && event.key.startsWith("Arrow")) return
-    event.preventDefault()
+    // In the preview an arrow opens the list of a field.
+    if (!event.isTrusted || !isCommandKey(event) || (isPreview && (isTaken(event) || event.key.startsWith("Arrow"))))
+      return
     const { key, code, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
-    globalThis.ferruneKey?.(JSON.stringify({ key, code, control, shift, alt, meta } satisfies KeyPress))
+    const tell = () =>
+      globalThis.ferruneKey?.(JSON.stringify({ key, code, control, shift, alt, meta } satisfies KeyPress))
+    // One that was taken from Chromium is sent here, and the document may use it first.
+    if (isTaken(event)) return void setTimeout(() => event.defaultPrevented || tell())
+    event.preventDefault()
+    tell()
   },
   { capture: true },
 )
