@@ -1,3 +1,4 @@
+import { plainName } from "@ferrune/platform/shared/foreign-text.ts"
 import type { SitePermission } from "@ferrune/protocol"
 
 /** What a permission of the page engine means to the user. */
@@ -65,8 +66,7 @@ export const appSchemeOf = (url: string | undefined): string | null => {
 
 /** An application's name without what its file name adds. */
 export const appNameOf = (name: string): string | null =>
-  name
-    .trim()
+  plainName(name)
     .replace(/\.(app|exe|desktop)$/i, "")
     .trim() || null
 

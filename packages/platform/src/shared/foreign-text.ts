@@ -11,16 +11,13 @@ export const readable = (text: string): string =>
     .replace(/\n(?:[^\S\n]*\n){2,}/g, "\n\n")
     .replace(/([^\S\n]{40})[^\S\n]+/g, "$1")
 
+export const withoutHidden = (text: string): string => text.replace(HIDDEN, "")
+
 export const inOneLine = (text: string): string => readable(text).replace(/\s+/g, " ")
 
 /** A name that others chose, as it can stand quoted within a sentence of ours: it neither ends the quote nor outgrows the rest. */
 export const plainName = (name: string): string => {
-  const letters = [
-    ...name
-      .replace(/\s+/g, " ")
-      .replace(HIDDEN, "")
-      .replace(/["“”„]/g, "'")
-      .trim(),
-  ]
+  const line = withoutHidden(name).replace(/\s+/g, " ").trim()
+  const letters = [...line.replace(/["“”„]/g, "'")]
   return letters.length > LONGEST_NAME ? `${letters.slice(0, LONGEST_NAME).join("").trim()}…` : letters.join("")
 }

@@ -1,10 +1,8 @@
 import { extname, parse } from "node:path"
+import { withoutHidden } from "@ferrune/platform/shared/foreign-text.ts"
 
 /** What file systems allow, less the room for a number. */
 const MAX_NAME_BYTES = 255 - " (99999)".length
-
-/** Controls, and marks that turn the reading order, as in "invoice_fdp.exe" read as "invoice_exe.pdf". */
-const HIDDEN = /[\p{Cc}\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu
 
 const RISKY_EXTENSIONS = new Set([
   ".dmg",
@@ -53,8 +51,16 @@ const fitted = (name: string) => {
   return room > 0 ? cut(stem, room) + ext : cut(name, MAX_NAME_BYTES)
 }
 
-/** The name that a server suggests, made safe to use in the downloads folder. */
+/**
+ * The name that a server suggests, made safe to use in the downloads folder. Marks that turn the reading order would have
+ * "invoice_fdp.exe" read as "invoice_exe.pdf".
+ */
 export const fileNameOf = (suggested: string): string => {
-  const name = fitted(suggested.replace(HIDDEN, "").split(/[/\\]/).at(-1)!)
+  const name = fitted(
+    withoutHidden(suggested)
+      .replace(/[\t\n]/g, "")
+      .split(/[/\\]/)
+      .at(-1)!,
+  )
   return /^[. ]*$/.test(name) ? "download" : name
 }
