@@ -1,8 +1,9 @@
 import { DRIVER_WORLD, runIsolated } from "@ferrune/platform"
 import type { PageCondition } from "./api/page-rules.ts"
+import { loadExpressions } from "./expressions.ts"
 import type { WholePartition } from "./gate/whole-partition.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
-import { matchesUrl } from "./shared/event.ts"
+import { matchesUrl, type UrlFilter } from "./shared/event.ts"
 import type { AwakeTab } from "./tabs.ts"
 
 /** In a world of ours: the extension may have no part in the page. */
@@ -11,6 +12,13 @@ const hasElements = async ({ page }: AwakeTab, css: ReadonlyArray<string>): Prom
   if (frame === undefined) return false
   const test = `${JSON.stringify(css)}.every((selector) => document.querySelector(selector) !== null)`
   return (await runIsolated(frame, DRIVER_WORLD, test)) === true
+}
+
+/** Everybody waits while the main process tries an expression. */
+const isAt = async (filter: UrlFilter, url: string): Promise<boolean> => {
+  if (!Object.keys(filter).some((name) => name.endsWith("Matches"))) return matchesUrl(filter, url)
+  const makeExpression = await loadExpressions()
+  return matchesUrl(filter, url, (source, text) => makeExpression(source, true).test(text))
 }
 
 /**
@@ -23,7 +31,7 @@ export const followPageRules = (
 ): ((extension: LoadedExtension) => void) => {
   const holds = async (tab: AwakeTab, { pageUrl, css = [], isBookmarked }: PageCondition): Promise<boolean> =>
     URL.canParse(tab.page.url) &&
-    (pageUrl === undefined || matchesUrl(pageUrl, tab.page.url)) &&
+    (pageUrl === undefined || (await isAt(pageUrl, tab.page.url))) &&
     (isBookmarked ?? tabs.placeOf(tab).isPinned) === tabs.placeOf(tab).isPinned &&
     (css.length === 0 || (await hasElements(tab, css)))
 

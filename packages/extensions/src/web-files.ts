@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import { extname, posix } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { FrameTree, NativePage, PageFrame, PausedRequest, RequestAnswer } from "@ferrune/platform"
+import { fits } from "@ferrune/platform/shared/glob.ts"
 import { FILE_ADDRESS } from "./file-address.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 import { innerFile } from "./manifest/inner-file.ts"
@@ -50,10 +51,7 @@ const pathIn = (address: string): string | undefined => {
 }
 
 /** Paths may be written with and without their first slash, and with `*` for anything. */
-const matchesPath = (pattern: string, path: string): boolean => {
-  const source = pattern.replace(/^\/?/, "/").replace(/[.*+?^${}()|[\]\\]/g, "\\$&")
-  return new RegExp(`^${source.replaceAll("\\*", ".*")}$`).test(path)
-}
+const matchesPath = (pattern: string, path: string): boolean => fits(pattern.replace(/^\/?/, "/"), path)
 
 const belongsTo = ({ alias }: LoadedExtension, url: string): boolean => FILE_ADDRESS.exec(url)?.[1] === alias
 

@@ -12,6 +12,8 @@ export const documentScript = async <Exports>(path: string): Promise<DocumentScr
     minify: true,
     format: "iife",
     globalName: "exported",
+    // At the end, they would come after the expression.
+    legalComments: "inline",
     write: false,
     tsconfigRaw: {},
   })

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs"
 import type { ProfileDownload } from "@ferrune/engine"
+import { loadExpressions } from "../expressions.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { Numbered } from "../numbered.ts"
 import type { PartitionContext } from "../partition-context.ts"
@@ -80,16 +81,23 @@ const WATCHED = [
   "exists",
 ] as const
 
+const EXPRESSIONS = { filenameRegex: "filename", urlRegex: "url", finalUrlRegex: "finalUrl" } as const
+
+/** What the query's expressions ask of a download. */
+const expressionsOf = async (query: Query): Promise<(item: Item) => boolean> => {
+  const asked = Object.entries(EXPRESSIONS).filter(([name]) => typeof query[name] === "string")
+  if (asked.length === 0) return () => true
+  const makeExpression = await loadExpressions()
+  const tests = asked.map(([name, field]) => [field, makeExpression(String(query[name]), true)] as const)
+  return (item) => tests.every(([field, { test }]) => test(item[field]))
+}
+
 const isWanted = (item: Item, query: Query): boolean => {
   const started = Date.parse(item.startTime)
-  const matches = (regex: string | undefined, text: string) => regex === undefined || new RegExp(regex).test(text)
   const words = (query.query ?? []).map((word) => word.toLowerCase())
   const text = `${item.url}\n${item.filename}`.toLowerCase()
   return (
     words.every((word) => (word.startsWith("-") ? !text.includes(word.slice(1)) : text.includes(word))) &&
-    matches(query.filenameRegex, item.filename) &&
-    matches(query.urlRegex, item.url) &&
-    matches(query.finalUrlRegex, item.finalUrl) &&
     (query.startedAfter === undefined || started > Date.parse(query.startedAfter)) &&
     (query.startedBefore === undefined || started < Date.parse(query.startedBefore)) &&
     (query.totalBytesGreater === undefined || item.totalBytes > query.totalBytesGreater) &&
@@ -145,11 +153,13 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
     return own
   }
 
-  const search = ({ limit = 1000, orderBy = [], ...query }: Query) =>
-    inOrder(
-      read().filter((item) => isWanted(item, query)),
+  const search = async ({ limit = 1000, orderBy = [], ...query }: Query) => {
+    const fits = await expressionsOf(query)
+    return inOrder(
+      read().filter((item) => isWanted(item, query) && fits(item)),
       orderBy,
     ).slice(0, limit || undefined)
+  }
 
   const start = async (
     { extension }: Caller,
@@ -179,8 +189,8 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
     },
     "downloads.show": (_, id: number) => downloads.reveal(find(id).id),
     "downloads.showDefaultFolder": () => downloads.openFolder(),
-    "downloads.erase": (_, query: Query) => {
-      const gone = search(query)
+    "downloads.erase": async (_, query: Query) => {
+      const gone = await search(query)
       for (const { id } of gone) downloads.forget(find(id).id)
       return gone.map(({ id }) => id)
     },

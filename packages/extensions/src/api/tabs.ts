@@ -1,4 +1,4 @@
-import { isPattern, matchesPattern } from "../shared/match-pattern.ts"
+import { isPattern, matchesGlob, matchesPattern } from "../shared/match-pattern.ts"
 import { MAIN_WINDOW } from "../window-id.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
@@ -56,16 +56,6 @@ export const checkWindow = (id: number | null | undefined): void => {
   if (!isThisWindow(id)) throw new Error(`No window with id: ${id}.`)
 }
 
-/** Titles are asked for with `*` for anything. */
-const matchesTitle = (wanted: string, title: string) =>
-  new RegExp(
-    `^${wanted
-      .replace(/[.+^${}()|[\]\\]/g, "\\$&")
-      .replaceAll("*", ".*")
-      .replaceAll("?", ".")}$`,
-    "s",
-  ).test(title)
-
 /** The extension's own pages may be named without their origin. */
 export const resolveUrl = ({ extension }: Caller, url: string): string => {
   const address = URL.parse(url, `${extension.origin}/`)?.href
@@ -84,7 +74,7 @@ const isWanted = (query: Query, tab: Tab): boolean => {
     windowId: isThisWindow,
     windowType: (value: string) => value === "normal",
     muted: (value: boolean) => (seen.mutedInfo as { muted: boolean }).muted === value,
-    title: (value: string) => typeof seen.title === "string" && matchesTitle(value, seen.title),
+    title: (value: string) => typeof seen.title === "string" && matchesGlob(value, seen.title),
     url: (value: string | ReadonlyArray<string>) => {
       const { url } = seen
       return typeof url === "string" && [value].flat().some((pattern) => matchesPattern(pattern, url))

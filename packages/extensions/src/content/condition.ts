@@ -1,6 +1,4 @@
-import { globSource } from "@ferrune/platform"
 import type { Condition, SortedPatterns } from "../shared/condition.ts"
-import { patternSource } from "../shared/match-pattern.ts"
 import type { Scope } from "./page-script.ts"
 
 /** Every page of a host, and perhaps of those below it. */
@@ -10,7 +8,7 @@ const sortPatterns = (patterns: ReadonlyArray<string>): SortedPatterns => {
   const hosts = patterns.map((pattern) => WHOLE_HOST.exec(pattern))
   return {
     hosts: `|${hosts.flatMap((host) => (host ? `${host[1] ? "*." : ""}${host[2]}` : [])).join("|")}|`,
-    sources: patterns.filter((_, index) => hosts[index] === null).map(patternSource),
+    others: patterns.filter((_, index) => hosts[index] === null),
   }
 }
 
@@ -18,8 +16,8 @@ const sortPatterns = (patterns: ReadonlyArray<string>): SortedPatterns => {
 export const conditionOf = (scope: Scope, hosts: ReadonlyArray<string>): Condition => ({
   matches: sortPatterns(scope.matches),
   excludes: sortPatterns(scope.excludeMatches),
-  includeGlobs: scope.includeGlobs.map(globSource),
-  excludeGlobs: scope.excludeGlobs.map(globSource),
+  includeGlobs: scope.includeGlobs,
+  excludeGlobs: scope.excludeGlobs,
   isWidened: scope.isWidenedByGlobs,
   allFrames: scope.allFrames,
   blank: scope.blank,

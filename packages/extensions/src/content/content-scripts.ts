@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises"
-import { globSource } from "@ferrune/platform"
+import { matchesOne } from "@ferrune/platform/shared/glob.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { innerFile } from "../manifest/inner-file.ts"
 import { PatternSet } from "../shared/match-pattern.ts"
@@ -12,10 +12,7 @@ interface Known {
   readonly isMatched: (url: string) => boolean
 }
 
-const globTest = (globs: ReadonlyArray<string>) => {
-  const expressions = globs.map((glob) => new RegExp(globSource(glob), "is"))
-  return (url: string) => expressions.some((expression) => expression.test(url.replace(/#.*$/s, "")))
-}
+const globTest = (globs: ReadonlyArray<string>) => (url: string) => matchesOne(globs, url.replace(/#.*$/s, ""))
 
 const known = (script: PageScript): Known => {
   const { matches, excludeMatches, includeGlobs, excludeGlobs, isWidenedByGlobs } = script.scope

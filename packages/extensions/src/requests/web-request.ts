@@ -2,7 +2,6 @@ import type { RequestListener, RequestNews, RequestWatch, SignInAnswer } from "@
 import type { ApiFunctions } from "../api/api.ts"
 import type { WholePartition } from "../gate/whole-partition.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
-import { patternSource } from "../shared/match-pattern.ts"
 import type { RequestFilter } from "../shared/request-filter.ts"
 import { FrameNumbers } from "./frame-numbers.ts"
 
@@ -30,7 +29,7 @@ const NAMES = new Map(Object.entries(EVENTS).map(([name, event]) => [event, name
 const listenerOf = (extension: LoadedExtension, { event, filter, extra }: Listening): RequestListener => ({
   extension: extension.nativeId,
   event: EVENTS[event] ?? "",
-  urls: filter.urls.length === 0 ? [""] : filter.urls.map(patternSource),
+  urls: filter.urls.length === 0 ? ["<all_urls>"] : filter.urls,
   ...(filter.types ? { types: filter.types } : {}),
   ...(filter.tabId === undefined ? {} : { page: filter.tabId }),
   withHeaders: extra.some((one) => one === "requestHeaders" || one === "responseHeaders"),

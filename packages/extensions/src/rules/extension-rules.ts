@@ -9,7 +9,6 @@ import {
 } from "@ferrune/platform"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import { innerFile } from "../manifest/inner-file.ts"
-import { patternSource } from "../shared/match-pattern.ts"
 import { compiledIn } from "./compiled-file.ts"
 import type { Rule } from "./rule.ts"
 
@@ -73,7 +72,7 @@ export class ExtensionRules {
       partition: this.#partition,
       extension: nativeId,
       alias,
-      sites: hosts.map(patternSource),
+      sites: hosts,
       needsSites: needsSites(extension),
       called,
     })

@@ -1,6 +1,7 @@
-import { judge, type NativePage, type RequestRules, RuleIndex } from "@ferrune/platform"
+import { judge, type NativePage, type RequestRules, RuleIndex, useExpressions } from "@ferrune/platform"
 import type { ActionLook } from "../action-state.ts"
 import type { ApiFunctions } from "../api/api.ts"
+import { loadExpressions } from "../expressions.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { Tabs } from "../tabs.ts"
 import { DYNAMIC, declaredSets, ExtensionRules, enabledSets, needsSites, rulesIn, SESSION } from "./extension-rules.ts"
@@ -91,6 +92,7 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
       top: asker,
       page: tabId,
     }
+    useExpressions(await loadExpressions())
     const own = {
       sets,
       needsSites: needsSites(extension),

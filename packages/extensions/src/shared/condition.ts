@@ -1,7 +1,7 @@
 export interface SortedPatterns {
   /** Thousands of hosts fit into one text, in which they are quickly found. */
   readonly hosts: string
-  readonly sources: ReadonlyArray<string>
+  readonly others: ReadonlyArray<string>
 }
 
 /** Which documents a script is meant for. */

@@ -23,7 +23,12 @@ const textTests: Record<string, (text: string, wanted: string) => boolean> = {
   Suffix: (text, wanted) => text.endsWith(wanted),
 }
 
-export const matchesUrl = (filter: UrlFilter, address: string): boolean => {
+/** `fits` tells whether an expression fits a text. An extension's own contexts wait for nobody else. */
+export const matchesUrl = (
+  filter: UrlFilter,
+  address: string,
+  fits = (source: string, text: string) => new RegExp(source).test(text),
+): boolean => {
   const url = new URL(address)
   const parts: Record<string, string> = {
     host: `.${url.hostname}`,
@@ -37,8 +42,8 @@ export const matchesUrl = (filter: UrlFilter, address: string): boolean => {
       return (wanted as ReadonlyArray<unknown>)
         .flat()
         .includes(Number(url.port || (url.protocol === "https:" ? 443 : 80)))
-    if (name === "urlMatches") return new RegExp(String(wanted)).test(address)
-    if (name === "originAndPathMatches") return new RegExp(String(wanted)).test(url.origin + url.pathname)
+    if (name === "urlMatches") return fits(String(wanted), address)
+    if (name === "originAndPathMatches") return fits(String(wanted), url.origin + url.pathname)
     const [, part = "", kind = ""] = /^(host|path|query|url)(\w+)$/.exec(name) ?? []
     const isWholeHost = part === "host" && (kind === "Equals" || kind === "Prefix")
     return textTests[kind]?.((parts[part] ?? "").slice(isWholeHost ? 1 : 0), String(wanted)) ?? true

@@ -1,6 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession, SendOptions } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
+import type { DocumentScript } from "../script-call.ts"
 import type { HostEvents, KeyboardOwner } from "../shared/host-events.ts"
 import type { Placement } from "../shared/host-requests.ts"
 import { HOST_DOCUMENT } from "../shared/manifest.ts"
@@ -87,6 +88,15 @@ export class HostDocument {
   ): Promise<HostResult<Name>>
   async call(name: string, args?: unknown, options?: SendOptions): Promise<unknown> {
     return (await this.#run(name, args, true, options)).value
+  }
+
+  /** Calls a function with what the module of a script exports. */
+  async hand<Name extends HostFunctionName>(name: Name, script: DocumentScript<HostArgs<Name>>): Promise<void> {
+    const { exceptionDetails } = await this.session.send("Runtime.callFunctionOn", {
+      objectId: this.#dispatcher,
+      functionDeclaration: `function () { this(${JSON.stringify(name)}, ${script}) }`,
+    })
+    if (exceptionDetails) throw new Error(describe(exceptionDetails))
   }
 
   /** Like `call` for what can't leave the document: gives the protocol's handle to it, or nothing. */

@@ -1,3 +1,5 @@
+import { matchesPattern } from "@ferrune/platform/shared/address-pattern.ts"
+import { matchesOne } from "@ferrune/platform/shared/glob.ts"
 import type { Condition, SortedPatterns } from "../../shared/condition.ts"
 
 const addressOfMaker = (): string => {
@@ -27,11 +29,12 @@ export const isMeantHere = (condition: Condition): boolean => {
   if (hostname.endsWith(".invalid")) return false
   const labels = hostname.split(".")
   const domains = labels.map((_, index) => `|*.${labels.slice(index).join(".")}|`)
-  const isOne = (sources: ReadonlyArray<string>) => sources.some((source) => new RegExp(source, "is").test(url))
-  const hits = ({ hosts, sources }: SortedPatterns) =>
-    hosts.includes(`|${hostname}|`) || domains.some((domain) => hosts.includes(domain)) || isOne(sources)
+  const hits = ({ hosts, others }: SortedPatterns) =>
+    hosts.includes(`|${hostname}|`) ||
+    domains.some((domain) => hosts.includes(domain)) ||
+    others.some((pattern) => matchesPattern(pattern, url))
   const isMatched = isWidened
-    ? hits(matches) || isOne(includeGlobs)
-    : hits(matches) && (includeGlobs.length === 0 || isOne(includeGlobs))
-  return isMatched && !hits(excludes) && !isOne(excludeGlobs) && (open === null || hits(open))
+    ? hits(matches) || matchesOne(includeGlobs, url)
+    : hits(matches) && (includeGlobs.length === 0 || matchesOne(includeGlobs, url))
+  return isMatched && !hits(excludes) && !matchesOne(excludeGlobs, url) && (open === null || hits(open))
 }

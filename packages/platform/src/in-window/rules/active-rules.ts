@@ -1,7 +1,9 @@
+import { matchesPattern } from "../../shared/address-pattern.ts"
 import type { RulesOwner, RulesReach } from "../../shared/rules/applied-rule.ts"
 import type { ExtensionRules } from "../../shared/rules/judge.ts"
 import type { RuledRequest } from "../../shared/rules/rule.ts"
 import { type CompiledRules, RuleIndex } from "../../shared/rules/rule-index.ts"
+import { knowsExpressions, useExpressions } from "../../shared/rules/rule-test.ts"
 import { element } from "../boxes/modal.ts"
 import { register } from "../registry.ts"
 import { isDocument } from "./askers.ts"
@@ -12,11 +14,13 @@ interface SetName extends RulesOwner {
 
 interface Owned extends ExtensionRules {
   readonly sets: Map<string, RuleIndex>
-  sites: ReadonlyArray<RegExp>
+  sites: ReadonlyArray<string>
   needsSites: boolean
   called: ReadonlyMap<number, string>
   alias: string
 }
+
+type Engine = typeof import("../../shared/expressions.ts")
 
 const partitions = new Map<string, Map<string, Owned>>()
 const withHeaders = new Set<string>()
@@ -33,7 +37,7 @@ export const whenHeadersNeeded = (run: (partition: string) => void): void => {
 
 const makeOwned = (): Owned => {
   const reaches = (url: string, page: number) =>
-    owned.sites.some((site) => site.test(url)) || url.startsWith(`${owned.called.get(page)}/`)
+    owned.sites.some((site) => matchesPattern(site, url)) || url.startsWith(`${owned.called.get(page)}/`)
   const owned: Owned = {
     sets: new Map(),
     sites: [],
@@ -69,7 +73,7 @@ export const functions = register({
     const owned = ownedBy(owner)
     owned.needsSites = needsSites
     owned.called = new Map(called)
-    owned.sites = sites.map((source) => new RegExp(source, "is"))
+    owned.sites = sites
     owned.alias = alias
   },
   "rules.add": ({ piece, ...name }: SetName & { piece: string }) => {
@@ -83,7 +87,9 @@ export const functions = register({
     coming.set(keyOf(name), [carrier])
     return carrier
   },
-  /** Those that came, or none any more. */
+  /** Comes once a rule has an expression. */
+  "rules.learn": ({ makeExpression }: Engine) => useExpressions(makeExpression),
+  /** Those that came, or none any more. Tells whether they wait for `rules.learn`. */
   "rules.use": async (name: SetName) => {
     const { partition, set } = name
     const parts = coming.get(keyOf(name))?.map((part) => (typeof part === "string" ? part : (part.files?.[0] ?? "")))
@@ -92,8 +98,10 @@ export const functions = register({
     const { sets } = ownedBy(name)
     if (index === undefined) sets.delete(set)
     else sets.set(set, index)
-    if (!index?.hasHeaders || withHeaders.has(partition)) return
-    withHeaders.add(partition)
-    onHeaders(partition)
+    if (index?.hasHeaders && !withHeaders.has(partition)) {
+      withHeaders.add(partition)
+      onHeaders(partition)
+    }
+    return index?.hasExpressions === true && !knowsExpressions()
   },
 })

@@ -1,3 +1,4 @@
+import { matchesPattern } from "../../shared/address-pattern.ts"
 import type { RequestListener, SeenRequest } from "../../shared/seen-request.ts"
 import { frameOf } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
@@ -46,14 +47,7 @@ const bodyOf = ({ formData, raw }: Body): object =>
 const takes = (listener: RequestListener, url: string, type: string, page: number): boolean =>
   (listener.types?.includes(type) ?? true) &&
   (listener.page === undefined || listener.page === page) &&
-  listener.urls.some((source) => expression(source).test(url))
-
-const expressions = new Map<string, RegExp>()
-const expression = (source: string): RegExp => {
-  const known = expressions.get(source) ?? new RegExp(source, "is")
-  expressions.set(source, known)
-  return known
-}
+  listener.urls.some((pattern) => matchesPattern(pattern, url))
 
 const describe = (
   event: RequestEvent,

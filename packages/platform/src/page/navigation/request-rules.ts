@@ -190,7 +190,9 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     const rules = await read?.()
     if (rules && "file" in rules) await this.#carry(host, name, rules.file)
     else if (rules) for (const piece of piecesOf(rules.text)) await host.call("rules.add", { ...name, piece }, PATIENCE)
-    await host.call("rules.use", name, PATIENCE)
+    if (!(await host.call("rules.use", name, PATIENCE))) return
+    const { EXPRESSIONS_SCRIPT } = await import("./document-scripts.ts")
+    await host.hand("rules.learn", EXPRESSIONS_SCRIPT)
   }
 
   async #carry(host: HostDocument, name: RuleSetName, file: string): Promise<void> {

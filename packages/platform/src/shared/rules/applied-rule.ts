@@ -19,7 +19,7 @@ export interface RulesOwner {
 
 /** What an extension may do with its rules. */
 export interface RulesReach extends RulesOwner {
-  /** The sites on which it may do more than block, as sources of regular expressions. */
+  /** The sites on which it may do more than block, as patterns. */
   readonly sites: ReadonlyArray<string>
   /** Elsewhere it may not even block. */
   readonly needsSites: boolean

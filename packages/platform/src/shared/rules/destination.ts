@@ -1,5 +1,5 @@
 import type { RequestRule, RuledRequest, UrlTransform } from "./rule.ts"
-import { expressionOf } from "./rule-test.ts"
+import { expressionFor } from "./rule-test.ts"
 
 type QueryTransform = NonNullable<UrlTransform["queryTransform"]>
 
@@ -37,12 +37,13 @@ const transformed = (address: string, transform: UrlTransform): string => {
 }
 
 const substituted = (rule: RequestRule, url: string, substitution: string): string | undefined => {
-  const found = expressionOf(rule)?.exec(url)
+  const found = expressionFor(rule, url)?.find(url)
   if (!found) return undefined
+  const { index, groups } = found
   const text = substitution.replace(/\\(\d|\\)/g, (_, sign: string) =>
-    sign === "\\" ? "\\" : (found[Number(sign)] ?? ""),
+    sign === "\\" ? "\\" : (groups[Number(sign)] ?? ""),
   )
-  return url.slice(0, found.index) + text + url.slice(found.index + found[0].length)
+  return url.slice(0, index) + text + url.slice(index + (groups[0] ?? "").length)
 }
 
 const wanted = (rule: RequestRule, url: string): string | undefined => {

@@ -36,6 +36,10 @@ export class RuleIndex {
     return this.#rules.hasHeaders
   }
 
+  get hasExpressions(): boolean {
+    return this.#rules.text.includes('"regexFilter":')
+  }
+
   matching(request: RuledRequest, { hosts, others, isForeign }: RequestKeys): ReadonlyArray<RequestRule> {
     const tried = new Set<number>()
     const found: Array<RequestRule> = []

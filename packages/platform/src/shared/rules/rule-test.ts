@@ -1,5 +1,8 @@
-import { globSource } from "./glob.ts"
+import type { Expression, makeExpression } from "../expressions.ts"
+import { matchesOne } from "../glob.ts"
+import { wordsOf } from "./expression-words.ts"
 import type { HeaderCondition, RequestRule, RuledRequest } from "./rule.ts"
+import { matchesFilter } from "./url-filter.ts"
 
 const sets = new WeakMap<ReadonlyArray<string>, ReadonlySet<string>>()
 
@@ -24,43 +27,56 @@ export const siteOf = (host: string): string =>
         .slice(SHORT_SUFFIX.test(host) ? -3 : -2)
         .join(".")
 
-const PARTS: Readonly<Record<string, string>> = { "*": ".*", "^": "(?:[^\\w.%-]|$)" }
+let make: typeof makeExpression | undefined
 
-const filterSource = (filter: string): string => {
-  const [, start = "", middle = "", end = ""] = /^(\|\|?)?(.*?)(\|)?$/s.exec(filter) ?? []
-  const from = start === "||" ? "^[a-z][a-z\\d+.-]*://(?:[^/?#]*\\.)?" : start === "|" ? "^" : ""
-  const text = middle.replace(/[.*+?^${}()|[\]\\]/g, (sign) => PARTS[sign] ?? `\\${sign}`)
-  return from + text + (end === "|" ? "$" : "")
+/** Until then, no rule with an expression counts. */
+export const useExpressions = (given: typeof makeExpression): void => {
+  make = given
 }
 
-const expressions = new WeakMap<RequestRule, RegExp | undefined>()
+export const knowsExpressions = (): boolean => make !== undefined
 
-/** What the rule's filter looks for; one that can't be read finds nothing. */
-export const expressionOf = (rule: RequestRule): RegExp | undefined => {
-  if (expressions.has(rule)) return expressions.get(rule)
+interface Known {
+  readonly words: ReadonlyArray<string>
+  expression?: Expression | undefined
+}
+
+const known = new WeakMap<RequestRule, Known>()
+
+/** The rule's expression, if it could fit the address. One that can't be read fits none. */
+export const expressionFor = (rule: RequestRule, url: string): Expression | undefined => {
+  const { regexFilter = "", isUrlFilterCaseSensitive: isStrict } = rule.condition
+  if (make === undefined) return undefined
+  const own: Known = known.get(rule) ?? { words: wordsOf(regexFilter) }
+  known.set(rule, own)
+  const small = url.toLowerCase()
+  if (!own.words.every((word) => small.includes(word))) return undefined
+  if (!("expression" in own))
+    try {
+      own.expression = make(regexFilter, isStrict === true)
+    } catch {
+      own.expression = undefined
+    }
+  return own.expression
+}
+
+const fitsAddress = (rule: RequestRule, url: string): boolean => {
   const { urlFilter, regexFilter, isUrlFilterCaseSensitive: isStrict } = rule.condition
-  let expression: RegExp | undefined
-  try {
-    const source = regexFilter ?? (urlFilter === undefined ? undefined : filterSource(urlFilter))
-    expression = source === undefined ? undefined : new RegExp(source, isStrict ? "" : "i")
-  } catch {
-    expression = /(?!)/
-  }
-  expressions.set(rule, expression)
-  return expression
+  if (regexFilter !== undefined) return expressionFor(rule, url)?.test(url) ?? false
+  if (urlFilter === undefined) return true
+  return isStrict ? matchesFilter(urlFilter, url) : matchesFilter(urlFilter.toLowerCase(), url.toLowerCase())
 }
 
 /** Whether the rule has to wait for the server's answer. */
 export const isLate = ({ condition }: RequestRule): boolean =>
   condition.responseHeaders !== undefined || condition.excludedResponseHeaders !== undefined
 
-const isValue = (value: string, patterns: ReadonlyArray<string>): boolean =>
-  patterns.some((pattern) => new RegExp(globSource(pattern), "is").test(value))
-
 const hasHeader = (answer: Headers, conditions: ReadonlyArray<HeaderCondition>): boolean =>
   conditions.some(({ header, values, excludedValues }) => {
     const value = answer.get(header)
-    return value !== null && (!values || isValue(value, values)) && !(excludedValues && isValue(value, excludedValues))
+    return (
+      value !== null && (!values || matchesOne(values, value)) && !(excludedValues && matchesOne(excludedValues, value))
+    )
   })
 
 const fitsAnswer = ({ condition }: RequestRule, answer: Headers | undefined): boolean => {
@@ -86,5 +102,5 @@ export const applies = (rule: RequestRule, request: RuledRequest, isForeign: boo
   if (condition.requestDomains && !isUnder(host, condition.requestDomains)) return false
   if (condition.excludedRequestDomains && isUnder(host, condition.excludedRequestDomains)) return false
   if (isLate(rule) && !fitsAnswer(rule, request.answer)) return false
-  return expressionOf(rule)?.test(request.url) ?? true
+  return fitsAddress(rule, request.url)
 }

@@ -1,8 +1,12 @@
 import { expect, test } from "vitest"
+import { makeExpression } from "../expressions.ts"
 import { compileRules } from "./compile.ts"
 import { changeHeaders, type ExtensionRules, judge } from "./judge.ts"
 import type { RequestRule, RuledRequest } from "./rule.ts"
 import { RuleIndex } from "./rule-index.ts"
+import { useExpressions } from "./rule-test.ts"
+
+useExpressions(makeExpression)
 
 const request = (url: string, more: Partial<RuledRequest> = {}): RuledRequest => ({
   url,
@@ -58,6 +62,12 @@ test.each<[RequestRule["condition"], ReadonlyArray<string>, ReadonlyArray<string
   [{ urlFilter: "ad_" }, ["https://a.com/ad_1"], ["https://a.com/ad1"]],
   [{ regexFilter: "\\/\\d{3}\\.gif$" }, ["https://a.com/123.gif"], ["https://a.com/12.gif"]],
   [{ regexFilter: "(" }, [], ["https://a.com/("]],
+  [
+    { regexFilter: "^.*\\/Ab?[[:alpha:]]+(x|y)\\.p{2}h{0}\\x41" },
+    ["https://a.com/azy.ppA", "https://a.com/abzx.ppa"],
+    ["https://a.com/az.ppa"],
+  ],
+  [{ regexFilter: "one|two" }, ["https://a.com/one", "https://a.com/two"], ["https://a.com/"]],
   [
     { requestDomains: ["b.com"], excludedRequestDomains: ["good.b.com"] },
     ["https://x.b.com/"],

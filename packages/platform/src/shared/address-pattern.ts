@@ -1,0 +1,41 @@
+import { fits } from "./glob.ts"
+
+const PATTERN = /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?[^/*]*)(\/.*)$/
+const ADDRESS = /^([a-z-]+):\/\/(\[[^\]/]*\]|[^/:]*)(?::(\d+))?(\/[^#]*)/s
+
+const WEB_SCHEMES = ["http", "https", "ws", "wss"]
+
+/** The parts of a pattern such as `https://*.example.com/*`. A damaged one has none. */
+export const partsOf = (pattern: string) => {
+  if (pattern === "<all_urls>") return { schemes: [...WEB_SCHEMES, "file", "ftp"], host: "*", port: "*", path: "/*" }
+  const [, scheme, place = "", path = ""] = PATTERN.exec(pattern.toLowerCase()) ?? []
+  const [host = "", port = "*"] = place.split(/:(?=\d+$|\*$)/)
+  return scheme === undefined ? undefined : { schemes: scheme === "*" ? WEB_SCHEMES : [scheme], host, port, path }
+}
+
+const parts = new Map<string, ReturnType<typeof partsOf>>()
+const MAX_KEPT = 20_000
+
+const keptPartsOf = (pattern: string) => {
+  if (parts.has(pattern)) return parts.get(pattern)
+  if (parts.size > MAX_KEPT) parts.clear()
+  const own = partsOf(pattern)
+  parts.set(pattern, own)
+  return own
+}
+
+const isHost = (wanted: string, host: string): boolean =>
+  wanted === "*" || wanted === host || (wanted.startsWith("*.") && `.${host}`.endsWith(wanted.slice(1)))
+
+export const matchesPattern = (pattern: string, url: string): boolean => {
+  const wanted = keptPartsOf(pattern)
+  if (wanted === undefined) return false
+  const [, scheme = "", host = "", port, path = ""] = ADDRESS.exec(url.toLowerCase()) ?? []
+  return (
+    wanted.schemes.includes(scheme) &&
+    isHost(wanted.host, host) &&
+    (wanted.port === "*" || wanted.port === port) &&
+    // The folder itself belongs to what lies in it, also without its last slash.
+    (fits(wanted.path, path) || wanted.path === `${path}/*`)
+  )
+}
