@@ -2,7 +2,6 @@ import { API } from "../shared/api-table.ts"
 import { checkDataKinds } from "../shared/data-kinds.ts"
 import { makeEvent } from "../shared/event.ts"
 import { ONLY_BY_USER } from "../shared/only-by-user.ts"
-import { regexProblem } from "../shared/regex.ts"
 import type { Sent } from "../shared/sent.ts"
 import type { Setup } from "../shared/setup.ts"
 import { channelsOf } from "./badge-color.ts"
@@ -187,9 +186,19 @@ const withData = async (url: string): Promise<string> => {
   return String(reader.result)
 }
 
-const checkRegex = (regex: string): object => {
-  const reason = regexProblem(regex)
-  return reason ? { isSupported: false, reason } : { isSupported: true }
+let asked: Array<object> = []
+let answers: Promise<unknown> | undefined
+
+/** Blockers ask this a thousand times, which is one call. */
+const checkRegex = async (regex: object): Promise<unknown> => {
+  const place = asked.push(regex) - 1
+  answers ??= Promise.resolve().then(() => {
+    const all = asked
+    asked = []
+    answers = undefined
+    return call("declarativeNetRequest.isRegexSupported", [all])
+  })
+  return ((await answers) as ReadonlyArray<unknown>)[place]
 }
 
 /** Functions that can't leave this context as they are. */
@@ -226,9 +235,7 @@ const mendFunctions = () => {
   if (tabs)
     tabs.connect = (tab: number, { name = "", ...receiver }: { name?: string } = {}) =>
       ports.connect("tabs.connect", name, [tab, receiver])
-  // Blockers ask this a thousand times.
-  if (declarativeNetRequest)
-    declarativeNetRequest.isRegexSupported = answering(async ({ regex }: { regex: string }) => checkRegex(regex))
+  if (declarativeNetRequest) declarativeNetRequest.isRegexSupported = answering(checkRegex)
   if (contextMenus)
     contextMenus.create = (item: { id?: string }, callback?: () => void) => {
       const id = item.id ?? crypto.randomUUID()

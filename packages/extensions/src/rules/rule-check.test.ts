@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { Rule } from "./rule.ts"
-import { updatedRules } from "./rule-check.ts"
+import { checkRegexes, updatedRules } from "./rule-check.ts"
 
 const block: Rule = { id: 1, condition: { urlFilter: "ads" }, action: { type: "block" } }
 const redirect = (to: Rule["action"]["redirect"]): Rule["action"] => ({
@@ -22,7 +22,6 @@ test.each<[string, Partial<Rule>]>([
   ],
   ["Only session-scoped rules", { condition: { tabIds: [1] } }],
   ['one of "urlFilter" or "regexFilter"', { condition: { urlFilter: "a", regexFilter: "a" } }],
-  ['incorrect value for the "regexFilter" key', { condition: { regexFilter: "a(?=b)" } }],
   ['"allowAllRequests" action can only', { action: { type: "allowAllRequests" } }],
   ["javascript urls", { action: redirect({ url: "javascript:1" }) }],
   ["without specifying", { action: redirect({ regexSubstitution: "\\1" }) }],
@@ -39,4 +38,16 @@ test("rules are replaced under their ids, up to a limit", () => {
   expect(updatedRules(known, change, true)).toEqual(change.addRules)
   const many = Array.from({ length: 5001 }, (_, at) => ({ ...block, id: at + 1 }))
   expect(() => updatedRules([], { addRules: many }, true)).toThrow("Session rule count exceeded.")
+})
+
+test.each([
+  ["incorrect value", "a(?=b)"],
+  ["incorrect value", "(a)\\1"],
+  ["2KB", "[0-9a-f]{38}"],
+  ["2KB", `${"x{1000}".repeat(1000)}`],
+  [undefined, "^https://a-very-long-name\\.that-is-compared-first\\.example/and-so-is-its-path/[0-9a-f]{37}(?i:a)"],
+])("rules are refused for %s: %s", async (problem, regexFilter) => {
+  const checked = checkRegexes([block, { ...block, condition: { regexFilter } }])
+  if (problem) await expect(checked).rejects.toThrow(problem)
+  else await checked
 })

@@ -1,4 +1,4 @@
-import { regexProblem } from "../shared/regex.ts"
+import { regexProblems } from "../expressions.ts"
 import type { Rule } from "./rule.ts"
 
 export const LIMITS = {
@@ -51,8 +51,7 @@ const conditionProblem = ({ condition, action }: Rule, isSession: boolean): stri
     if (text === "") return `cannot have an empty value for the "${key}" key.`
     if (text && /[^\0-\x7f]/.test(text)) return `cannot have non-ascii characters as part of "${key}" key.`
   }
-  if (urlFilter?.startsWith("||*") || (regexFilter && regexProblem(regexFilter)))
-    return `specifies an incorrect value for the "${urlFilter ? "urlFilter" : "regexFilter"}" key.`
+  if (urlFilter?.startsWith("||*")) return 'specifies an incorrect value for the "urlFilter" key.'
   const isForDocuments = resourceTypes.length > 0 && resourceTypes.every((type) => /^(main|sub)_frame$/.test(type))
   if (action.type === "allowAllRequests" && !isForDocuments)
     return 'is invalid. "allowAllRequests" action can only be specified for "main_frame" and "sub_frame" resource types.'
@@ -107,6 +106,26 @@ const problemOf = (rule: Rule, isSession: boolean): string | undefined => {
   if (problem !== undefined) return problem
   if (action.type === "redirect") return redirectProblem(rule)
   return action.type === "modifyHeaders" ? headersProblem(rule) : undefined
+}
+
+const REGEX_PROBLEMS = {
+  syntaxError: 'specifies an incorrect value for the "regexFilter" key.',
+  memoryLimitExceeded: 'was skipped as the "regexFilter" value exceeded the 2KB memory limit when compiled.',
+}
+
+/** Fails when one of them has a regular expression that Chromium wouldn't take. */
+export const checkRegexes = async (rules: ReadonlyArray<Rule>): Promise<void> => {
+  const own = rules.filter(({ condition }) => typeof condition?.regexFilter === "string")
+  const problems = await regexProblems(
+    own.map(({ condition, action }) => ({
+      regex: condition.regexFilter ?? "",
+      isCaseSensitive: condition.isUrlFilterCaseSensitive === true,
+      requireCapturing: action?.redirect?.regexSubstitution !== undefined,
+    })),
+  )
+  const at = problems.findIndex((problem) => problem !== undefined)
+  const problem = problems[at]
+  if (problem !== undefined) throw new Error(`Rule with id ${own[at]?.id} ${REGEX_PROBLEMS[problem]}`)
 }
 
 export interface RulesUpdate {

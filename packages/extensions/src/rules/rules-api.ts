@@ -1,13 +1,13 @@
 import { judge, type NativePage, type RequestRules, RuleIndex, useExpressions } from "@ferrune/platform"
 import type { ActionLook } from "../action-state.ts"
 import type { ApiFunctions } from "../api/api.ts"
-import { loadExpressions } from "../expressions.ts"
+import { type AskedRegex, loadExpressions, regexProblems } from "../expressions.ts"
 import type { LoadedExtension } from "../loaded-extension.ts"
 import type { Tabs } from "../tabs.ts"
 import { DYNAMIC, declaredSets, ExtensionRules, enabledSets, needsSites, rulesIn, SESSION } from "./extension-rules.ts"
 import { describeMatch, MatchedRules } from "./matched-rules.ts"
 import type { Rule } from "./rule.ts"
-import { LIMITS, type RulesUpdate, updatedRules } from "./rule-check.ts"
+import { checkRegexes, LIMITS, type RulesUpdate, updatedRules } from "./rule-check.ts"
 
 interface TestedRequest {
   readonly url: string
@@ -118,6 +118,15 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     if (unknown !== undefined) throw new Error(`Invalid ruleset id: ${unknown}.`)
   }
 
+  const checking = new WeakMap<LoadedExtension, Promise<void>>()
+  /** What an extension changes later doesn't overtake what takes longer to check. */
+  const checkInTurn = (extension: LoadedExtension, { addRules }: RulesUpdate): Promise<void> => {
+    const before = checking.get(extension) ?? Promise.resolve()
+    const checked = before.catch(() => {}).then(() => checkRegexes(addRules ?? []))
+    checking.set(extension, checked)
+    return checked
+  }
+
   const counts = new WeakMap<LoadedExtension, Map<string, Promise<number>>>()
   const countIn = async (extension: LoadedExtension, sets: ReadonlyArray<string>): Promise<number> => {
     const known = counts.get(extension) ?? new Map<string, Promise<number>>()
@@ -133,12 +142,17 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     "declarativeNetRequest.getSessionRules": ({ extension }, filter?: RuleFilter) =>
       named(rules.sessionOf(extension), filter),
     "declarativeNetRequest.updateDynamicRules": async ({ extension }, change: RulesUpdate) => {
+      await checkInTurn(extension, change)
       const updated = updatedRules(extension.kept.values.rules, change, false)
       extension.kept.change({ rules: updated })
       await rules.apply(extension, DYNAMIC, updated.length > 0)
     },
-    "declarativeNetRequest.updateSessionRules": ({ extension }, change: RulesUpdate) =>
-      rules.setSession(extension, updatedRules(rules.sessionOf(extension), change, true)),
+    "declarativeNetRequest.updateSessionRules": async ({ extension }, change: RulesUpdate) => {
+      await checkInTurn(extension, change)
+      await rules.setSession(extension, updatedRules(rules.sessionOf(extension), change, true))
+    },
+    "declarativeNetRequest.isRegexSupported": async (_, asked: ReadonlyArray<AskedRegex>) =>
+      (await regexProblems(asked)).map((reason) => (reason ? { isSupported: false, reason } : { isSupported: true })),
     "declarativeNetRequest.getEnabledRulesets": ({ extension }) => enabledSets(extension),
     "declarativeNetRequest.updateEnabledRulesets": async (
       { extension },

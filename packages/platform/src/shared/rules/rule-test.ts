@@ -1,6 +1,6 @@
+import { wordsOf } from "../expression-text.ts"
 import type { Expression, makeExpression } from "../expressions.ts"
 import { matchesOne } from "../glob.ts"
-import { wordsOf } from "./expression-words.ts"
 import type { HeaderCondition, RequestRule, RuledRequest } from "./rule.ts"
 import { matchesFilter } from "./url-filter.ts"
 
