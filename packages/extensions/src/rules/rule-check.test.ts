@@ -44,7 +44,8 @@ test.each([
   ["incorrect value", "a(?=b)"],
   ["incorrect value", "(a)\\1"],
   ["2KB", "[0-9a-f]{38}"],
-  ["2KB", `${"x{1000}".repeat(1000)}`],
+  ["2KB", "x{1000}".repeat(200)],
+  ["2KB", "[".repeat(100_000)],
   [undefined, "^https://a-very-long-name\\.that-is-compared-first\\.example/and-so-is-its-path/[0-9a-f]{37}(?i:a)"],
 ])("rules are refused for %s: %s", async (problem, regexFilter) => {
   const checked = checkRegexes([block, { ...block, condition: { regexFilter } }])

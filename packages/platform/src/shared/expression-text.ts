@@ -5,12 +5,15 @@ const TOKEN = /\\.|\[\^?\]?(?:\[:\^?\w+:\]|\\.|[^\]\\])*\]|\{\d+(?:,\d*)?\}|./gs
 /** These may go on with what looks like plain text. */
 const HARD = /\\[^\W_bBdDsSwW]/
 
+/** No rule may have as long an expression. */
+const MOST_LETTERS = 2000
+
 /**
  * Texts in small letters, without all of which the expression fits nothing. A blocker has a thousand expressions, and this spares
  * all but a few of them the compiling.
  */
 export const wordsOf = (source: string): ReadonlyArray<string> => {
-  if (HARD.test(source)) return []
+  if (source.length > MOST_LETTERS || HARD.test(source)) return []
   const words = [""]
   let depth = 0
   for (const token of source.match(TOKEN) ?? []) {
@@ -30,6 +33,7 @@ export const wordsOf = (source: string): ReadonlyArray<string> => {
 
 /** About how many signs it has once every count is written out. */
 export const lengthOf = (source: string): number => {
+  if (source.length > MOST_LETTERS) return source.length
   const groups = [0]
   let last = 0
   for (const token of source.match(TOKEN) ?? []) {

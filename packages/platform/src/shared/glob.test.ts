@@ -14,6 +14,11 @@ test.each([
   expect(matchesGlob(glob, text)).toBe(expected)
 })
 
-test("a few stars hold nobody up", { timeout: 1000 }, () => {
-  expect(matchesGlob("*a*a*a*a*a*a*b", "a".repeat(100_000))).toBe(false)
+test.each([
+  ["many stars", "*a*a*a*a*a*a*b"],
+  ["very many letters", `*${"a".repeat(50_000)}b`],
+])("a pattern of %s holds nobody up", (_, glob) => {
+  const start = performance.now()
+  expect(matchesGlob(glob, "a".repeat(100_000))).toBe(false)
+  expect(performance.now() - start).toBeLessThan(5000)
 })

@@ -3,13 +3,16 @@ type Reading = (sign: string, text: string, place: number) => number | undefined
 
 const readPlain: Reading = (sign, text, place) => (sign === text[place] ? 1 : undefined)
 
+/** No honest pattern is as long between two stars, and a longer one that nearly fits everywhere would take hours. */
+const MOST_TRIES = 100
+
 /**
  * Whether the pattern, in which `*` stands for any text, describes the whole text. Both come from others, and as a regular
  * expression a few `*` can take years. Here only what follows the last one is ever tried again.
  */
 export const fits = (pattern: string, text: string, read = readPlain): boolean => {
   let [at, place, afterStar, tried] = [0, 0, 0, 0]
-  for (;;) {
+  for (let left = MOST_TRIES * (text.length + pattern.length + 1); left > 0; left--) {
     const sign = pattern[at]
     if (sign === "*") {
       afterStar = ++at
@@ -28,6 +31,7 @@ export const fits = (pattern: string, text: string, read = readPlain): boolean =
       place = ++tried
     }
   }
+  return false
 }
 
 /** `*` stands for any text and `?` for any sign. */
