@@ -63,6 +63,27 @@ test("a day at the register: open, serve a table while the register is away, rel
   await tap("z-close")
 })
 
+test("the second press of a double click neither closes a sheet nor presses what is there once one has closed", async () => {
+  const sheet = () => inPage("qevPos.sheet()?.kind")
+  const doubleClick = async (action: string) => {
+    await eventually(() => inPage(`document.querySelector('[data-act="${action}"]') !== null`), true)
+    await inPage(`(() => {
+      const { x, y, width, height } = document.querySelector('[data-act="${action}"]').getBoundingClientRect()
+      for (const detail of [1, 2]) {
+        const target = document.elementFromPoint(x + width / 2, y + height / 2)
+        target.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }))
+        target.dispatchEvent(new MouseEvent("click", { bubbles: true, detail }))
+      }
+    })()`)
+  }
+  await tap("quick")
+  await doubleClick("rename")
+  expect(await sheet()).toBe("rename")
+  await doubleClick("sheet:close")
+  expect([await sheet(), await inPage("qevPos.cur().lines")]).toEqual([undefined, []])
+  await tap("back")
+})
+
 test("drawing the till anew leaves alone what the user is typing", async () => {
   await tap("quick", "custom")
   await eventually(() => inPage("document.activeElement.id"), "cust-name")

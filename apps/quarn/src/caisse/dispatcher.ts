@@ -49,6 +49,14 @@ export const splitAction = (action: string): readonly [verb: string, argument: s
 }
 
 const isScrim = (element: TillElement): boolean => element.classList.contains("scrim")
+const CLOSING: ReadonlySet<string> = new Set(["scrim", "sheet:close"])
+
+/** The second press of a double click was meant for what the first one met, not for a sheet that has come or gone since. */
+const isAstray = ({ state: { press, sheet } }: Till, action: string, { detail = 0 }: TillEvent): boolean => {
+  if (detail > 1) return CLOSING.has(action) || press.sheet !== sheet?.kind
+  press.sheet = sheet?.kind
+  return false
+}
 
 /** One listener serves every control of the till. */
 export const listenForActions = (till: Till, root: TillElement, verbs: Verbs): void => {
@@ -63,8 +71,8 @@ export const listenForActions = (till: Till, root: TillElement, verbs: Verbs): v
       return
     }
     const element = event.target.closest("[data-act]")
-    const action = element?.getAttribute("data-act")
-    if (!element || !action) return
+    const action = element?.getAttribute("data-act") ?? ""
+    if (isAstray(till, action, event) || !element || action === "") return
     // A press that began on a sheet and ends beside it was meant for the sheet.
     if (action === "scrim" && !(press.onScrim && isScrim(event.target))) return
     dispatchAction(till, verbs, ...splitAction(action), element, event)

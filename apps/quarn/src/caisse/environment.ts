@@ -69,6 +69,8 @@ export interface TillElement {
 
 export interface TillEvent {
   readonly target: TillElement
+  /** Of a click: which one in a row this is. */
+  readonly detail?: number
   readonly preventDefault: () => void
   readonly stopPropagation: () => void
 }

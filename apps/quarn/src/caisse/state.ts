@@ -36,8 +36,8 @@ export interface TillState {
   closing: ZClosing | null
   /** The line that the next drawing scrolls to. */
   lineToReveal: string | null
-  /** Where the pointer went down, and whether the click that ends this press counts. */
-  readonly press: { onScrim: boolean; swallowClick: boolean }
+  /** Where the pointer went down, whether the click that ends this press counts, and the sheet that the first of a row met. */
+  readonly press: { onScrim: boolean; swallowClick: boolean; sheet: string | undefined }
   /** A change of the ticket that will be sent in a moment. */
   pendingSave: PendingSave | null
   /**
@@ -87,7 +87,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   lastSale: null,
   closing: null,
   lineToReveal: null,
-  press: { onScrim: false, swallowClick: false },
+  press: { onScrim: false, swallowClick: false, sheet: undefined },
   pendingSave: null,
   ownTickets: new Set(),
   saves: new SaveOrder(),
