@@ -27,10 +27,10 @@ type ToolbarProps = {
 }
 
 const Page = ({ browser, record }: Pick<ToolbarProps, "browser" | "record">) => {
-  const { title, url } = record
+  const { title, url, favicon, loading } = record
   return (
     <span class="page">
-      <Favicon address={record.favicon} initial={firstCharacter(title || hostLabel(url))} />
+      <Favicon address={favicon} initial={firstCharacter(title || hostLabel(url))} loading={loading} />
       {title === "" ? null : <b dir="auto">{title}</b>}
       <SiteName url={url} soft={title !== ""} browser={browser} />
     </span>

@@ -1,12 +1,17 @@
 import { Component } from "preact"
 import { ownAddress } from "./own-address.ts"
 
-type FaviconProps = { readonly address: string | null; readonly initial: string }
+type FaviconProps = {
+  readonly address: string | null
+  readonly initial: string
+  /** Whether its page is on its way. */
+  readonly loading?: boolean | undefined
+}
 
 /** Icons are mostly there at once: a letter before them would only flicker. */
 const PATIENCE_MS = 400
 
-type FaviconState = { readonly failed?: string; readonly loaded?: string; readonly waited?: boolean }
+type FaviconState = { readonly failed?: string | null; readonly loaded?: string; readonly waited?: boolean }
 
 /**
  * A site's icon. Its initial stands in while there is none, or the site doesn't deliver the one that it names.
@@ -17,6 +22,11 @@ export class Favicon extends Component<FaviconProps, FaviconState> {
 
   override componentDidMount() {
     this.#patience = setTimeout(() => this.setState({ waited: true }), PATIENCE_MS)
+  }
+
+  override componentDidUpdate({ loading: wasLoading }: FaviconProps) {
+    // The site may be within reach again, or have let the user in.
+    if (wasLoading && !this.props.loading && this.state.failed) this.setState({ failed: null })
   }
 
   override componentWillUnmount() {

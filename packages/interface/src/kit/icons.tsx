@@ -27,4 +27,6 @@ export const profileGlyph = (profile: Pick<Profile, "private" | "icon">) =>
 
 export const markIcon = () => <span class="mark" aria-hidden="true" />
 
-export const faviconIcon = (entry: Entry) => <Favicon address={entry.favicon} initial={initialOf(entry)} />
+export const faviconIcon = (entry: Entry) => (
+  <Favicon address={entry.favicon} initial={initialOf(entry)} loading={entry.loading} />
+)

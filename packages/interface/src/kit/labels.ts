@@ -6,6 +6,7 @@ export type Entry = {
   readonly url: string
   readonly favicon: string | null
   readonly name?: string | null
+  readonly loading?: boolean
 }
 
 export const activeTab = (state: BrowserState | null): Tab | null =>
