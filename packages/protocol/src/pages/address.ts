@@ -38,16 +38,10 @@ export const resolveInput = (input: string, engine: SearchEngine): string => {
   return `${LOCAL_HOST.test(text) ? "http" : "https"}://${text}`
 }
 
-const WITH_CREDENTIALS = /^https?:\/\/[^/?#]*@/i
+const CREDENTIALS = /^((?:view-source:)?https?:\/\/)[^/?#\\]*@/i
 
 /** A web address without the name and password in it. */
-export const withoutCredentials = (address: string): string => {
-  const url = WITH_CREDENTIALS.test(address) ? URL.parse(address) : null
-  if (url === null) return address
-  url.username = ""
-  url.password = ""
-  return url.href
-}
+export const withoutCredentials = (address: string): string => address.replace(CREDENTIALS, "$1")
 
 const MAX_LENGTH = 100_000
 

@@ -14,6 +14,7 @@ import {
 } from "../storage/saved-profile-files.ts"
 import { savedHistory } from "../storage/saved-tabs.ts"
 import { followExtensions } from "./extension-events.ts"
+import { forgetPasswords } from "./forget-passwords.ts"
 import {
   defaultExtensionsPath,
   extensionsPathOf,
@@ -97,6 +98,7 @@ export const makeProfileMaking = (browser: Cores) => {
     const dir = profileDir(userData, meta.id)
     const load = <Value>(file: SavedFile<Value, never>) => loadSaved(storage, dir, file)
     yield* storage.makeDirectory(dir)
+    yield* forgetPasswords(storage, dir)
     yield* browser.archives.open(meta.id, dir)
     const liveFolders = yield* load(savedLiveFolders)
     return yield* make(meta, {

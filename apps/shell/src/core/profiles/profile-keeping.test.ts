@@ -36,6 +36,7 @@ const keepProfiles = (browser: TestBrowser, files = new Map<string, string>()): 
       return Effect.void
     })
   const storage: Partial<TestBrowser["storage"]> = {
+    list: () => Effect.succeed([]),
     load: (file) => Effect.sync(() => files.get(nameOf(file))),
     save: (file, text) => Effect.sync(() => Boolean(files.set(nameOf(file), text))),
     removeDirectory: (folder) => Effect.sync(() => void run.cleared.push(nameOf(folder))),

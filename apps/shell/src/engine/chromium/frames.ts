@@ -1,5 +1,6 @@
 import { type Frame, ScriptFailed } from "@ferrune/engine"
 import { type NativePage, type PageFrame, runInFrame, styleFrame } from "@ferrune/platform"
+import { withoutCredentials } from "@ferrune/protocol"
 import { Effect } from "effect"
 
 /** The engine-neutral record of a frame. It may be about the document that the frame was announced with. */
@@ -8,7 +9,7 @@ export const frameOf = ({ pages }: NativePage, frame: PageFrame, document = fram
     Effect.tryPromise({ try: act, catch: (cause) => new ScriptFailed({ cause }) })
   return {
     isMain: frame.parentId === undefined,
-    url: () => (frame.isRemoved ? "" : pages.toShown(frame.url)),
+    url: () => (frame.isRemoved ? "" : withoutCredentials(pages.toShown(frame.url))),
     isDestroyed: () => frame.isRemoved,
     run: (code, userGesture) => inFrame(() => runInFrame(frame, code, userGesture)),
     domReady: Effect.promise(() => document.parsed),

@@ -1,16 +1,32 @@
 import type { Page, PageEvent } from "@ferrune/engine"
 import type { NativePage, NativePageEvent } from "@ferrune/platform"
+import { withoutCredentials } from "@ferrune/protocol"
 import { Effect, Queue, Stream } from "effect"
 import { frameOf } from "./frames.ts"
 
 type RecordOf = (native: NativePage) => Page
 
+/** Nothing beyond the engine needs the password in a page's address, and much of it is kept. */
 const eventOf = (page: NativePage, event: NativePageEvent, recordOf: RecordOf): PageEvent => {
   switch (event._tag) {
     case "FrameNavigated": {
       const { url, mainFrame, frame, document } = event
-      return { _tag: "FrameNavigated", url, mainFrame, frame: frameOf(page, frame, document) }
+      return {
+        _tag: "FrameNavigated",
+        url: withoutCredentials(url),
+        mainFrame,
+        frame: frameOf(page, frame, document),
+      }
     }
+    case "Navigated":
+    case "NavigatedInPage":
+      return { ...event, url: withoutCredentials(event.url) }
+    case "FaviconsChanged":
+      return {
+        ...event,
+        favicons: event.favicons.map(withoutCredentials),
+        namedBy: withoutCredentials(event.namedBy),
+      }
     case "OpenedWindow":
       return { _tag: "OpenedWindow", popup: recordOf(event.popup) }
     default:

@@ -20,7 +20,7 @@ import {
   ShownClient,
   unlessGone,
 } from "@ferrune/platform"
-import { Channel, zoomedFactor } from "@ferrune/protocol"
+import { Channel, withoutCredentials, zoomedFactor } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { ConsoleRecorder } from "./console-recorder.ts"
 import { devToolsOf } from "./devtools-client.ts"
@@ -72,7 +72,7 @@ const scripts = (native: NativePage): Pick<Page, "frames" | "run" | "runIsolated
 
 const navigation = (native: NativePage) =>
   ({
-    url: () => native.url,
+    url: () => withoutCredentials(native.url),
     title: () => native.title,
     isLoading: () => native.isLoading,
     load: (url) => void native.load(url),

@@ -37,7 +37,7 @@ const decoded = (name: string): string => {
 const displayUrl = (url: string): string =>
   PDF_NAME.test(url)
     ? decoded(PDF_NAME.exec(url)?.[1] ?? "")
-    : url.replace(/^https?:\/\/|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1")
+    : url.replace(/^https?:\/\/(?:[^/?#]*@)?|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1")
 
 /** Where a page is and where it goes. Everything readable is a mirror that answers at once. */
 export class PageNavigation {
