@@ -121,12 +121,13 @@ test.runIf(isLinux)(
     await createInDropbox(before)
     await before.quit()
 
-    for (const name of ["profiles.json", "sidebar.json"]) rmSync(join(folder, name))
+    for (const name of ["profiles.json", "sidebar.json", "layout.json"]) rmSync(join(folder, name))
     renameSync(join(home, "Dropbox"), join(home, "away"))
     const alone = await start(folder)
     await alone.until("a failure", ({ sync }) => sync?.problem !== null)
     await alone.send({ _tag: "RenameProfile", id: DEFAULT_PROFILE_ID, name: "Renamed" })
     await alone.until("the name", ({ profiles }) => profiles[0]?.name === "Renamed")
+    await alone.send({ _tag: "SetAddressBar", place: "TopBar" })
     await alone.quit()
 
     renameSync(join(home, "away"), join(home, "Dropbox"))
@@ -134,9 +135,10 @@ test.runIf(isLinux)(
     const urls = ({ tabs }: BrowserState) => tabs.map(({ url }) => url)
     const back = await after.until("all profiles", ({ profiles, tabs }) => profiles.length === 2 && tabs.length > 0)
     expect([back.profiles.map(({ name }) => name), urls(back)]).toEqual([
-      profiles.map(({ name }) => name),
+      ["Renamed", "Named 0123abcd"],
       [site.url("home")],
     ])
+    expect(back.addressBar).toBe("TopBar")
     await after.send({ _tag: "SelectProfile", id: back.profiles[1]!.id })
     const shown = await after.until("the other profile", ({ activeProfileId }) => activeProfileId === "0123abcd")
     expect(urls(shown)).toEqual([site.url("work"), site.url("today")])

@@ -176,6 +176,45 @@ it(
 )
 
 it(
+  "brings back what damaged files lost, but not over what the user has changed since, over all starts",
+  inBrowser(function* (browser) {
+    const { start, elsewhere } = share(browser)
+    const { shown } = browser.profiles
+    const [one, two, three] = ["one", "two", "three"].map((name) => browser.add("Pinned", `https://${name}.test/`))
+    Object.assign(shown, { name: "Bakery", icon: { _tag: "Emoji", emoji: "🥐" } })
+    Object.assign(two!, { name: "Second" })
+    browser.window.changeLayout({ confirmQuit: true })
+    yield* (yield* start())(CREATE)
+
+    // What the files had before.
+    Object.assign(shown, { name: "Old", icon: { _tag: "Glyph", name: "home" } })
+    Object.assign(two!, { name: null })
+    browser.window.changeLayout({ confirmQuit: false })
+    const unlock = () => Promise.reject(new Error("Locked"))
+    const damaged = { profiles: false, themes: true, layout: false, sidebarsMissing: new Set([DEFAULT_PROFILE_ID]) }
+    yield* (yield* start(damaged, { unlock }))(NOW)
+
+    shown.name = "Mine"
+    Object.assign(one!, { name: "First" })
+    browser.tabs.move(three!.id, "Pinned", 0)
+    yield* (yield* start({ ...WHOLE, themes: false }, { unlock }))(NOW)
+    yield* (yield* start())(NOW)
+    expect([shown.name, shown.icon, browser.window.prefs.confirmQuit]).toEqual([
+      "Mine",
+      { _tag: "Emoji", emoji: "🥐" },
+      true,
+    ])
+    const pins = browser.idsIn("Pinned").map((id) => browser.tabs.get(id))
+    expect(pins.map((tab) => [tab?.url, tab?.name])).toEqual([
+      [three?.url, null],
+      [one?.url, "First"],
+      [two?.url, "Second"],
+    ])
+    expect(yield* elsewhere()).toContainEqual({ _tag: "Profile", id: shown.id, name: "Mine", icon: shown.icon })
+  }),
+)
+
+it(
   "tells of failures, and shares nothing that isn't saved here or while the private profile is shown",
   inBrowser(function* (browser) {
     const { start, elsewhere } = share(browser)
