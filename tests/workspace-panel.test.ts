@@ -5,7 +5,7 @@ import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { SITES } from "./maker-pages.ts"
 import { MakerServices } from "./maker-services.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
@@ -91,6 +91,67 @@ test("a command leads to the assistant, which answers until the user is signed o
   await click("Assistant Ferrune")
   await browser.untilShown("Envoyer à Manage")
   expect(await browser.run("document.body.innerText")).not.toContain("Vous avez écrit")
+})
+
+test("what is typed for the assistant and for support outlasts a page that changes its address, until it is sent", async () => {
+  await open(`${services.support}docs/`, "Le pain de seigle")
+  const page = (await browser.state()).activeTabId ?? ""
+  const field = (label: string) => `document.querySelector('[aria-label="${label}"]')`
+  const written = (label: string) => eventually(() => browser.run(`${field(label)}?.value ?? null`), expected[label])
+  const expected: Record<string, string | null> = {}
+  const write = async (label: string, text: string) => {
+    await browser.run(`${field(label)}.focus(), ${field(label)}.select()`)
+    await user.type(text)
+    expected[label] = text
+    await written(label)
+  }
+  const leave = async (label: string) => {
+    await browser.runInPage(page, `history.pushState(null, "", "?" + Math.random())`)
+    await eventually(() => browser.run(`${field(label)} === null`), true)
+  }
+  const ask = async () => {
+    await click("Commandes")
+    await click("Assistant Ferrune")
+    await browser.untilShown("Envoyer à Manage")
+  }
+  const request = async () => {
+    await click("Commandes")
+    await click("Atelier")
+    await click("Créer une demande")
+    await browser.untilShown("Vérifier la demande")
+  }
+  const [question, subject, description] = [
+    "Votre question",
+    "Objet de la demande",
+    "Description de la demande",
+  ] as const
+
+  await ask()
+  await write(question, "Quel levain ?")
+  await leave(question)
+  await request()
+  await write(subject, "Four")
+  await write(description, "Le four est froid")
+  await leave(description)
+  await ask()
+  await written(question)
+  await click("Envoyer à Manage")
+  await browser.untilShown("Vous avez écrit 13 caractères.")
+  await leave(question)
+  await ask()
+  expected[question] = ""
+  await written(question)
+
+  await request()
+  await written(subject)
+  await written(description)
+  await click("Vérifier la demande")
+  await click("Envoyer à Support")
+  await browser.untilShown("Demande créée.")
+  await leave(description)
+  await request()
+  expect(await browser.run(`${field(description)}.value`)).toContain("Page concernée")
+  await click("Fermer")
 })
 
 test("what a mask covers is gone from the saved picture", async () => {

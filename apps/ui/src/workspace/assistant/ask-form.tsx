@@ -5,7 +5,8 @@ import { assistantLine } from "../assistant-client.ts"
 import { pageAddress } from "../domains/addresses.ts"
 import { LongField, note, Picker } from "../pieces.tsx"
 import type { Place } from "../place.ts"
-import { LONGEST_QUESTION, questionWith, TEMPLATES } from "./question.ts"
+import { LONGEST_QUESTION, TEMPLATES } from "./question.ts"
+import { type QuestionDraft, questionDrafts, textOf } from "./question-draft.ts"
 
 type Args = {
   readonly place: Place
@@ -16,9 +17,7 @@ type Args = {
 }
 
 type Model = {
-  readonly question: string
-  readonly picture: string | undefined
-  readonly excerpt: string | null
+  readonly draft: QuestionDraft
   readonly reading: boolean
   readonly note: string
 }
@@ -41,35 +40,41 @@ const LONGEST_EXCERPT = 2600
 const read = assistantLine("workspace/ReadExcerpt")
 
 const send = (model: Model, waiting: boolean): Next<Model, Message, Report> => {
-  if (waiting || model.question.trim() === "") return [model]
-  const text = questionWith(model.question, model.excerpt ?? "")
+  const { draft } = model
+  if (waiting || draft.question.trim() === "") return [model]
+  const text = textOf(draft)
   if (text === undefined) return [{ ...model, note: "Réduisez le texte à 4 000 caractères maximum." }]
-  return [model, [], { text, image: model.picture }]
+  return [model, [], { text, image: draft.picture }]
 }
 
-const gotExcerpt = (model: Model, { ok, message, value }: AgencyReply): Model => ({
-  ...model,
-  reading: false,
-  note: message,
-  excerpt: ok && value ? value.slice(0, LONGEST_EXCERPT) : model.excerpt,
-})
+const change = (model: Model, changes: Partial<QuestionDraft>, { place }: Args): Next<Model, Message, Report> => {
+  const draft = { ...model.draft, ...changes }
+  const isCleared = `${draft.question}${draft.excerpt ?? ""}`.trim() === ""
+  return [{ ...model, draft }, [questionDrafts.keep(place, isCleared ? draft.earlier : draft)]]
+}
 
-const update = (model: Model, message: Message, { place, waiting }: Args): Next<Model, Message, Report> => {
+const update = (model: Model, message: Message, args: Args): Next<Model, Message, Report> => {
+  const { place, waiting } = args
   switch (message._tag) {
     case "TypedQuestion":
-      return [{ ...model, question: message.text }]
-    case "ChoseTemplate":
-      return [{ ...model, question: message.text }, [focusElement(QUESTION)]]
+      return change(model, { question: message.text }, args)
+    case "ChoseTemplate": {
+      const [next, commands = []] = change(model, { question: message.text }, args)
+      return [next, [...commands, focusElement(QUESTION)]]
+    }
     case "RemovedPicture":
-      return [{ ...model, picture: undefined }]
+      return change(model, { picture: undefined }, args)
     case "ClickedRead":
       return [{ ...model, reading: true }, [read(place, { op: "Extract" }, (reply) => ({ _tag: "GotExcerpt", reply }))]]
-    case "GotExcerpt":
-      return [gotExcerpt(model, message.reply)]
+    case "GotExcerpt": {
+      const { ok, message: note, value } = message.reply
+      const read = { ...model, reading: false, note }
+      return ok && value ? change(read, { excerpt: value.slice(0, LONGEST_EXCERPT) }, args) : [read]
+    }
     case "TypedExcerpt":
-      return [{ ...model, excerpt: message.text }]
+      return change(model, { excerpt: message.text }, args)
     case "RemovedExcerpt":
-      return [{ ...model, excerpt: null, note: "Extrait retiré." }]
+      return change({ ...model, note: "Extrait retiré." }, { excerpt: null }, args)
     case "ClickedSend":
       return send(model, waiting)
     default:
@@ -77,9 +82,9 @@ const update = (model: Model, message: Message, { place, waiting }: Args): Next<
   }
 }
 
-type ViewProps = { readonly model: Model; readonly send: Send<Message> }
+type ViewProps = Pick<Model, "draft"> & { readonly send: Send<Message> }
 
-const Attachment = ({ model: { picture }, send }: ViewProps) =>
+const Attachment = ({ draft: { picture }, send }: ViewProps) =>
   picture === undefined ? null : (
     <figure>
       <img src={picture} alt="Capture à envoyer" />
@@ -88,7 +93,7 @@ const Attachment = ({ model: { picture }, send }: ViewProps) =>
     </figure>
   )
 
-const Excerpt = ({ model: { excerpt }, send }: ViewProps) =>
+const Excerpt = ({ draft: { excerpt }, send }: ViewProps) =>
   excerpt === null ? null : (
     <>
       <LongField
@@ -102,29 +107,28 @@ const Excerpt = ({ model: { excerpt }, send }: ViewProps) =>
     </>
   )
 
+const begin = ({ place, text, picture }: Args): Next<Model, Message, Report> => {
+  const earlier = questionDrafts.find(place)
+  const prepared = { question: text.slice(0, LONGEST_QUESTION), excerpt: null, picture, earlier }
+  const draft = text === "" && earlier !== undefined ? earlier : prepared
+  const note =
+    draft.question === ""
+      ? "Aucun onglet joint. Relisez le texte avant envoi à Manage."
+      : "Brouillon local. Vérifiez le contenu et l’espace avant envoi à Manage."
+  return [{ draft, reading: false, note }, [focusElement(QUESTION)]]
+}
+
 /** Prepares a question; nothing of the page leaves before the user has read it here and sends it. */
 export const AskForm = component<Args, Model, Message, Report>({
   name: "AskForm",
-  init: ({ text, picture }) => [
-    {
-      question: text.slice(0, LONGEST_QUESTION),
-      picture,
-      excerpt: null,
-      reading: false,
-      note:
-        text === ""
-          ? "Aucun onglet joint. Relisez le texte avant envoi à Manage."
-          : "Brouillon local. Vérifiez le contenu et l’espace avant envoi à Manage.",
-    },
-    [focusElement(QUESTION)],
-  ],
+  init: begin,
   update,
   view: (model, send, { place, waiting }) => (
     <>
       <Picker
         label="Modèle de question"
         options={TEMPLATES}
-        value={TEMPLATES.find(({ value }) => value === model.question)?.value ?? ""}
+        value={TEMPLATES.find(({ value }) => value === model.draft.question)?.value ?? ""}
         chose={(text) => send({ _tag: "ChoseTemplate", text })}
       />
       <LongField
@@ -133,16 +137,16 @@ export const AskForm = component<Args, Model, Message, Report>({
         rows={4}
         maxLength={LONGEST_QUESTION}
         name={QUESTION}
-        value={model.question}
+        value={model.draft.question}
         typed={(text) => send({ _tag: "TypedQuestion", text })}
       />
-      <Attachment model={model} send={send} />
+      <Attachment draft={model.draft} send={send} />
       {pageAddress(place.url) === "" ? null : (
         <Button disabled={model.reading} onClick={() => send({ _tag: "ClickedRead" })}>
           Lire un extrait local
         </Button>
       )}
-      <Excerpt model={model} send={send} />
+      <Excerpt draft={model.draft} send={send} />
       <div role="status">{note(model.note)}</div>
       <Button primary disabled={waiting} onClick={() => send({ _tag: "ClickedSend" })}>
         Envoyer à Manage

@@ -1,5 +1,6 @@
 import { type Next, revealElement } from "@ferrune/interface/runtime"
 import type { WorkspaceReply, WorkspaceStatus } from "@ferrune/protocol"
+import { forgetAnswered } from "../assistant/question-draft.ts"
 import { assistantLine } from "../assistant-client.ts"
 import { tellSignedOut } from "../events.ts"
 import type { Place } from "../place.ts"
@@ -23,7 +24,7 @@ export const THREAD_END = "Workspace.thread-end"
 
 const text = (text: string): Results => ({ _tag: "Text", text })
 
-const inThread = (model: Model, { op, text: question }: ServiceRequest, answer: string): Step => {
+const inThread = (model: Model, { op, text: question }: ServiceRequest, answer: string, place: Place): Step => {
   const news: ReadonlyArray<ThreadEntry> =
     op === "Ask"
       ? [
@@ -34,7 +35,7 @@ const inThread = (model: Model, { op, text: question }: ServiceRequest, answer: 
       : [{ mine: false, text: answer }]
   return [
     { ...model, thread: news.slice(-LONGEST_THREAD), results: text("Réponse reçue.") },
-    [revealElement(THREAD_END)],
+    [revealElement(THREAD_END), ...(op === "Ask" ? [forgetAnswered(place, question)] : [])],
   ]
 }
 
@@ -46,7 +47,7 @@ export const showReply = (model: Model, request: ServiceRequest, reply: Workspac
     const confirmed = place.scope === "" ? "" : " · espace confirmé"
     return [{ ...model, results: text(`Session Manage active${confirmed}. Aucune donnée de compte affichée.`) }]
   }
-  if (answer !== "" && model.panel?.name === "Ask") return inThread(model, request, answer)
+  if (answer !== "" && model.panel?.name === "Ask") return inThread(model, request, answer, place)
   if (answer !== "") return [{ ...model, results: text(answer) }]
   if (rows.length > 0) return [{ ...model, results: { _tag: "Rows", rows } }]
   return [{ ...model, results: text(request.op === "Feed" ? "Tout est lu." : "Aucun résultat.") }]

@@ -3,15 +3,22 @@ import { component, type Next, type Send } from "@ferrune/interface/runtime"
 import { type AgencyReply, supportUrl } from "@ferrune/protocol"
 import { assistantLine } from "../assistant-client.ts"
 import { pageAddress } from "../domains/addresses.ts"
+import { draftsOf } from "../drafts.ts"
 import { openLink } from "../open-link.ts"
 import { LongField, note } from "../pieces.tsx"
+import type { Place } from "../place.ts"
 import type { ContentFact, ContentProps } from "./model.ts"
 
 type Args = ContentProps & { readonly recipient: string }
 
-type Model = {
+type Draft = {
   readonly subject: string
   readonly text: string
+  /** Whether it was sent without an answer, as far as this form has heard. */
+  readonly unconfirmed: boolean
+}
+
+type Model = Draft & {
   readonly step: "Editing" | "Checked" | "Sending" | "Answered"
   /** Where the request can be read once it is sent. */
   readonly address: string
@@ -29,13 +36,26 @@ const LONGEST_ADDRESS = 1200
 
 const ask = assistantLine("workshop/Ticket")
 
+const drafts = draftsOf<Draft>("Ticket")
+
+const subjectFor = ({ url }: Place) => `Anomalie · ${URL.parse(url)?.hostname ?? ""}`
+
+const keep = (place: Place, { subject, text, unconfirmed }: Draft) => {
+  const isCleared = text.trim() === "" && (subject.trim() === "" || subject === subjectFor(place))
+  return drafts.keep(place, isCleared ? undefined : { subject, text, unconfirmed })
+}
+
 const update = (model: Model, message: Message, { place, recipient }: Args): Next<Model, Message, ContentFact> => {
   const { subject, text } = model
   switch (message._tag) {
-    case "TypedSubject":
-      return [{ ...model, subject: message.text }]
-    case "TypedText":
-      return [{ ...model, text: message.text }]
+    case "TypedSubject": {
+      const next = { ...model, subject: message.text }
+      return [next, [keep(place, next)]]
+    }
+    case "TypedText": {
+      const next = { ...model, text: message.text }
+      return [next, [keep(place, next)]]
+    }
     case "ClickedCheck":
       return [subject.trim() === "" || text.trim() === "" ? model : { ...model, step: "Checked" }]
     case "ClickedEdit":
@@ -44,15 +64,19 @@ const update = (model: Model, message: Message, { place, recipient }: Args): Nex
       const request = { op: "Ticket", subject, text, recipient } as const
       return [
         { ...model, step: "Sending" },
-        [ask(place, request, (reply) => ({ _tag: "GotReply", reply }))],
+        [
+          keep(place, { subject, text, unconfirmed: true }),
+          ask(place, request, (reply) => ({ _tag: "GotReply", reply })),
+        ],
         { _tag: "Working", working: true },
       ]
     }
     case "GotReply": {
-      const { ok, value, message: text } = message.reply
+      const { ok, value, message: told } = message.reply
       // What wasn't sent can be mended and sent again.
       const step = ok ? "Answered" : "Editing"
-      return [{ ...model, step, address: value || `${supportUrl}espace` }, [], { _tag: "Told", text }]
+      const next: Model = { ...model, unconfirmed: false, step, address: value || `${supportUrl}espace` }
+      return [next, [ok ? drafts.keep(place, undefined) : keep(place, next)], { _tag: "Told", text: told }]
     }
     default:
       return message satisfies never
@@ -78,14 +102,14 @@ const Buttons = ({ model, send }: { readonly model: Model; readonly send: Send<M
 
 const Form = component<Args, Model, Message, ContentFact>({
   name: "TicketForm",
-  init: ({ place }) => [
-    {
-      subject: `Anomalie · ${URL.parse(place.url)?.hostname ?? ""}`,
+  init: ({ place }) => {
+    const draft = drafts.find(place) ?? {
+      subject: subjectFor(place),
       text: `Page concernée · ${pageAddress(place.url).slice(0, LONGEST_ADDRESS)}\n\nProblème observé\n`,
-      step: "Editing",
-      address: "",
-    },
-  ],
+      unconfirmed: false,
+    }
+    return [{ ...draft, step: "Editing", address: draft.unconfirmed ? `${supportUrl}espace` : "" }]
+  },
   update,
   view: (model, send, args) => (
     <>
@@ -105,6 +129,7 @@ const Form = component<Args, Model, Message, ContentFact>({
         typed={(text) => send({ _tag: "TypedText", text })}
       />
       {note("Vérifiez l’adresse, le compte et le contenu avant envoi.")}
+      {model.unconfirmed ? note("Envoi non confirmé. Consultez Support avant de réessayer.") : null}
       <Buttons model={model} send={send} />
       {model.address === "" ? null : (
         <Button onClick={() => openLink(args.place, model.address)}>Consulter Support</Button>
