@@ -107,6 +107,20 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
 })
 
+test("the password in a page's address is neither shown nor kept", async () => {
+  for (const address of [site.url("secret"), "http://127.0.0.1:1/"])
+    await browser.send({ _tag: "OpenTab", input: address.replace("//", "//ann:hush-hush@") })
+  const state = await browser.until("an icon and a failure", ({ tabs }) =>
+    [tabs.some(({ favicon }) => favicon !== null), tabs.some(({ title }) => title.endsWith("127.0.0.1:1"))].every(
+      Boolean,
+    ),
+  )
+  expect(JSON.stringify(state)).not.toContain("hush-hush")
+  await browser.quit()
+  expect(filesHolding("hush-hush")).toEqual([])
+  expect(filesHolding("/icon.svg")).toContain("history.json")
+})
+
 const NOTING = `
   const opening = indexedDB.open("notes", 1)
   opening.onupgradeneeded = () => opening.result.createObjectStore("notes")

@@ -28,10 +28,15 @@ const pageAt = (name: string) => `<!doctype html><title>${name}</title><body sty
     }
   </script>`
 
+const ICON = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1"/></svg>'
+/** Whether the site delivers its icon. */
+let hasIcon = false
+
 /** Pages arrive once this is settled. */
 let held: Promise<unknown> | undefined
 const server = createServer(async ({ url = "/" }, response) => {
   await held
+  if (url === "/favicon.ico" && hasIcon) return response.setHeader("content-type", "image/svg+xml").end(ICON)
   response.writeHead(200, { "content-type": "text/html", "cache-control": "no-store" }).end(pageAt(url.slice(1)))
 })
 const urlOf = (name: string, host = "127.0.0.1") => `http://${host}:${(server.address() as AddressInfo).port}/${name}`
@@ -171,6 +176,15 @@ test.each([
   await leave(id)
   await questions.answer("Leave")
   await browser.until("no tab", ({ tabs }) => tabs.every((tab) => tab.id !== id))
+})
+
+test("an icon that couldn't be had is asked for anew when its page loads again", async () => {
+  await open("iconless")
+  const icon = (kind: string) => eventually(() => browser.run(`document.querySelector("aside ${kind}") !== null`), true)
+  await icon(".favicon.placeholder")
+  hasIcon = true
+  await browser.send({ _tag: "RunAction", id: "Reload" })
+  await icon("img.favicon:not(.awaited)")
 })
 
 test("an idle tab sleeps, and shows its picture until its page is back", async () => {
