@@ -27,8 +27,8 @@ const Unread = Schema.Struct({
   themes: Schema.Boolean,
   layout: Schema.Boolean,
   sidebars: Schema.Array(ProfileId),
-  /** What was there all the same: what differs from that later is the user's doing. */
-  left: Schema.Array(Item),
+  /** What was there all the same: what differs from that later is the user's doing. Earlier versions kept only the keys. */
+  left: Schema.Array(Schema.Union([Item, Schema.String])),
 })
 type Unread = typeof Unread.Type
 
@@ -80,7 +80,10 @@ export const findLosses = Effect.fnUntraced(function* ({ root, storage, restored
       themes: unread.themes || news.themes,
       layout: unread.layout || news.layout,
       sidebars: [...new Set([...unread.sidebars, ...news.sidebars])],
-      left: [...unread.left.filter((item) => !mayMiss(news, item)), ...left.filter((item) => mayMiss(news, item))],
+      left: [
+        ...unread.left.filter((item) => typeof item === "string" || !mayMiss(news, item)),
+        ...left.filter((item) => mayMiss(news, item)),
+      ],
     }
     yield* storage.write(file, savedUnread.write(unread))
   }
@@ -93,7 +96,10 @@ export const findLosses = Effect.fnUntraced(function* ({ root, storage, restored
       const lost = applied.filter((item) => mayMiss(unread, item))
       if (lost.length === 0) return lost
       adoptPins(model(), lost)
-      const [then, now] = [byKey(unread.left), byKey(snapshot(model()))]
+      const then = new Map(
+        unread.left.map((item) => (typeof item === "string" ? [item, undefined] : [itemKey(item), item])),
+      )
+      const now = byKey(snapshot(model()))
       return lost.flatMap((item) => {
         const key = itemKey(item)
         const present = now.get(key)
