@@ -1,3 +1,4 @@
+import { dirname } from "node:path"
 import { type Chromium, EXTENSION_FILES, HELPER_ID, type Pages, type Windows } from "@ferrune/platform"
 import { NATIVE_SCRIPT } from "./context-scripts.ts"
 import { fileForPage } from "./file-for-page.ts"
@@ -105,6 +106,7 @@ export class Extensions {
   open(options: PartitionOptions): PartitionExtensions {
     const partition = new PartitionExtensions(options, this.#loading)
     this.#partitions.set(options.session.partition, partition)
+    partition.on("removed", (files) => this.#removeBorrowed(files))
     return partition
   }
 
@@ -119,6 +121,14 @@ export class Extensions {
     // To Chromium this is an end for good, with all that the extension stored.
     if (!partition.options.session.isPersistent && !this.#chromium.isStopping)
       await Promise.all(partition.all.map(({ id }) => partition.unload(id)))
+  }
+
+  /** Private profiles run what lies in another one's folder. */
+  #removeBorrowed(files: string): void {
+    for (const partition of this.#partitions.values())
+      for (const { id, name, folder } of partition.all)
+        if (dirname(folder) === files && partition.options.folder !== dirname(files))
+          partition.remove(id).catch((cause: unknown) => console.error(`${name} was not removed everywhere`, cause))
   }
 
   /** Keys are for the profile on screen, whichever of its copies Chromium gave them to. */

@@ -57,6 +57,7 @@ export class LoadedExtension {
   readonly listened = new Set<string>()
   /** Pages that the user called it on, with the origin that they showed. */
   readonly #called = new Map<number, string>()
+  #isGone = false
   /** Hears when these are others. */
   onCalled: () => void = () => {}
   /** When it last heard of what the user did. */
@@ -107,7 +108,18 @@ export class LoadedExtension {
     return Object.assign({}, ...locales.map((name) => parseMessages(read(name))))
   }
 
+  /** It was removed. Whatever is still under way for it may do nothing more. */
+  end(): void {
+    this.#isGone = true
+    this.#called.clear()
+  }
+
+  get isGone(): boolean {
+    return this.#isGone
+  }
+
   has(permission: string): boolean {
+    if (this.#isGone) return false
     return (this.manifest.permissions ?? []).includes(permission) || this.kept.values.granted.includes(permission)
   }
 
@@ -135,6 +147,7 @@ export class LoadedExtension {
 
   /** Sites alone, and neither files nor what the browser or another extension shows under a reserved host. */
   reaches(url: string): boolean {
+    if (this.#isGone) return false
     if (url.startsWith(`${this.origin}/`)) return true
     return isSite(url) && this.hosts.some((one) => matchesPattern(one, url))
   }

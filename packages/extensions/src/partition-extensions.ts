@@ -64,6 +64,8 @@ const greet = async (extension: LoadedExtension): Promise<void> => {
 interface PartitionEvents {
   /** An extension came or went. */
   readonly changed: undefined
+  /** The user removed one, whose versions lie in this folder. */
+  readonly removed: string
   /** A toolbar button looks different, or another page is shown. */
   readonly action: undefined
   readonly sidePanel: SidePanelRequest
@@ -208,6 +210,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   async #forget(extension: LoadedExtension): Promise<void> {
     this.#loaded.delete(extension.id)
+    extension.end()
+    this.worlds.end(extension)
     if (this.#loaded.size === 0) this.#stopFollowing()
     await Promise.all([this.apis.rules.drop(extension), this.worlds.refresh(extension)])
     this.apis.requests.refresh()
@@ -259,6 +263,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   async #remove(id: string): Promise<void> {
     const { folder } = this.options
     const extension = this.#loaded.get(id)
+    this.emit("removed", join(folder, id))
     await extension?.kept.forget()
     await markRemoved(folder, id)
     if (extension)
@@ -292,10 +297,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     await this.load(id, files?.folder ?? extension.folder)
   }
 
-  async answer(asker: Asker, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
+  /** Parts of an extension outlast it in open pages. What they ask is for the one that is there now. */
+  async answer(from: Asker, name: string, args: ReadonlyArray<unknown>): Promise<unknown> {
+    const extension = this.#loaded.get(from.extension.id)
+    if (extension === undefined) throw new Error("Extension context invalidated.")
+    const asker = { ...from, extension }
     const run = Object.hasOwn(this.apis.functions, name) ? this.apis.functions[name] : undefined
     if (run === undefined) throw new Error(`${name} can't be had in this browser`)
-    const { extension } = asker
     checkCall(extension, name)
     const refusal = ONLY_BY_USER.get(name)
     // For keys only Chromium's word counts: what the extension was told of one press would pass for the next.

@@ -30,9 +30,6 @@ interface PortRecord {
 
 const WORKERS_LOOKED_AT_MS = 5_000
 
-/** The document is gone. */
-const isGone = (end: End): boolean => "part" in end && !end.part.isHere()
-
 const isSame = (end: End, { extension, content }: Caller): boolean =>
   "part" in end ? end.part === content : end.extension === extension && content === undefined
 
@@ -84,6 +81,9 @@ export const messagingApi = ({ all, isAwake, whenLeft }: PartitionContext): ApiF
   const ports = new Map<string, PortRecord>()
   let timer: NodeJS.Timeout | undefined
 
+  /** The document is gone, or the extension as it was. */
+  const isGone = (end: End): boolean => ("part" in end ? !end.part.isHere() : !all().includes(end.extension))
+
   const otherFor = ({ extension }: Caller, id: string): LoadedExtension => {
     const other = all().find((one) => one.id === id || one.nativeId === id)
     if (other === undefined || !mayConnect(other, extension)) throw new Error(NO_RECEIVER)
@@ -95,7 +95,7 @@ export const messagingApi = ({ all, isAwake, whenLeft }: PartitionContext): ApiF
     for (const one of told) if (!isGone(one)) void sendTo(one, { _tag: "Close", port: id }).catch(() => {})
   }
 
-  /** A port ends with the document on one of its sides. */
+  /** A port ends with what is on one of its sides. */
   const endLeft = () => {
     for (const [id, { ends }] of ports) {
       const [from, to] = ends

@@ -8,12 +8,14 @@ import {
   mainWorld,
   type NativePage,
   type PageFrame,
+  removeFrame,
   resultOf,
   runInFrame,
   runOn,
   unlessGone,
 } from "@ferrune/platform"
 import { CONTENT_SCRIPT } from "../context-scripts.ts"
+import { FILE_ADDRESS } from "../file-address.ts"
 import { literal } from "../hub.ts"
 import { GESTURE_MS, type LoadedExtension } from "../loaded-extension.ts"
 import { CONTENT_BINDING, type ContentSetup } from "../shared/content-setup.ts"
@@ -122,6 +124,13 @@ export class PageWorlds {
     const isHere = this.#options.extensions().includes(extension)
     const scripts = isHere ? this.scriptsOf(extension) : undefined
     await this.#early.set(extension.nativeId, scripts ? await this.#earlyOf(extension, scripts, scripts.all) : [])
+  }
+
+  /** Its pages leave those that frame them, and what its scripts were connected to is gone. */
+  end({ id }: LoadedExtension): void {
+    for (const { extension, isOwnPage, page, frame } of this.#here)
+      if (isOwnPage && extension.id === id && page.frame) void removeFrame(page.frame.tree, frame)
+    this.onLeave()
   }
 
   async #earlyOf(
@@ -308,11 +317,13 @@ export class PageWorlds {
     // Also of pages that closed while their worlds were made: those would be kept for good.
     for (const world of this.#here) if (!world.isHere() || world.page.isDestroyed) this.#here.delete(world)
     this.onLeave()
-    const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
-    if (own) {
+    if (FILE_ADDRESS.test(url)) {
       // Its own script comes with the document.
       await document.parsed
-      if (document.isHere) await this.enter(own, page, frame)
+      const own = this.#options.extensions().find((extension) => url.startsWith(this.#options.filesOf(extension)))
+      if (own && document.isHere) await this.enter(own, page, frame)
+      const isLeft = own === undefined || own.isGone
+      if (isLeft && document.isHere && page.frame) await removeFrame(page.frame.tree, frame)
       return
     }
     const address = page.frame ? shownAddress(page.frame.tree, frame) : url
@@ -333,7 +344,8 @@ export class PageWorlds {
         if (late.length === 0) return
         await document.parsed
         await this.#late.get(document)
-        for (const one of late) if (document.isHere) await this.#runLate(extension, scripts, page, frame, one)
+        for (const one of late)
+          if (document.isHere && !extension.isGone) await this.#runLate(extension, scripts, page, frame, one)
       }),
     )
   }

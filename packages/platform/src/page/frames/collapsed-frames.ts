@@ -1,23 +1,16 @@
 import type { AbortedLoad } from "../../shared/host-events.ts"
 import { unlessGone } from "../../unless-gone.ts"
+import { runOnOwner } from "./frame-owner.ts"
 import type { FrameTree, PageFrame } from "./frame-tree.ts"
-import { driverWorld } from "./frame-worlds.ts"
 
 const BLOCKED_BY_CLIENT = -20
 
-const setCollapsed = async (tree: FrameTree, { id: frameId, parentId }: PageFrame, isCollapsed: boolean) => {
-  const parent = tree.get(parentId ?? "")
-  if (parent === undefined) return
-  const { session, contextId: executionContextId } = await driverWorld(parent)
-  await session.send("DOM.getDocument", { depth: 0 })
-  const { backendNodeId } = await session.send("DOM.getFrameOwner", { frameId })
-  const { object } = await session.send("DOM.resolveNode", { backendNodeId, executionContextId })
-  const objectId = object.objectId ?? ""
-  const change = isCollapsed ? `setProperty("display", "none", "important")` : `removeProperty("display")`
-  const functionDeclaration = `function () { this.style.${change} }`
-  await session.send("Runtime.callFunctionOn", { objectId, functionDeclaration })
-  await session.send("Runtime.releaseObject", { objectId })
-}
+const setCollapsed = (tree: FrameTree, frame: PageFrame, isCollapsed: boolean) =>
+  runOnOwner(
+    tree,
+    frame,
+    isCollapsed ? `this.style.setProperty("display", "none", "important")` : `this.style.removeProperty("display")`,
+  )
 
 /** A frame whose document was blocked takes no room in its page, until it goes on to something else. */
 export class CollapsedFrames {
