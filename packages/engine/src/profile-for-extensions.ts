@@ -27,14 +27,15 @@ export interface TabsForExtensions {
   readonly close: (id: string) => void
   /** Closes the page of a favourite or pinned tab, which keeps its place. */
   readonly rest: (id: string) => void
-  /** Wherever the page of a favourite or pinned tab goes now, the tab comes back to where it was. */
+  /** Wherever the page of a favourite or pinned tab goes now, the tab comes back to where it was, until the user goes on there. */
   readonly holdPlace: (id: string) => void
   /** The place among all tabs; one that lies in another zone leads to the nearest end of the tab's own. */
   readonly move: (id: string, index: number) => void
   readonly pin: (id: string, isPinned: boolean) => void
   readonly sleep: (id: string) => void
-  /** Loads the address, or what the tab has shown last, also in a tab that sleeps. */
-  readonly load: (id: string, url?: string) => void
+  /** Also in a tab that sleeps. */
+  readonly load: (id: string, url: string) => void
+  readonly reload: (id: string, ignoringCache?: boolean) => void
   readonly duplicate: (id: string) => string
   readonly setOpener: (id: string, opener: string) => void
 }

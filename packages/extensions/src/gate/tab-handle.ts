@@ -67,8 +67,8 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
     },
     reload: (ignoringCache?: boolean) => {
       const { page, row } = find()
-      if (page) page.reload(ignoringCache)
-      else if (row) profile.tabs.load(row.id)
+      if (row) profile.tabs.reload(row.id, ignoringCache)
+      else page?.reload(ignoringCache)
     },
     /** Gives the id of the copy. */
     duplicate: (): number | undefined => {

@@ -37,8 +37,13 @@ export interface TabRecord {
   url: string
   title: string
   favicon: string | null
-  /** Where a favourite or pinned tab comes back to once its page is gone: an extension led that page away. */
+  /**
+   * Where a favourite or pinned tab comes back to once its page is gone: an extension led that page away, and the user hasn't gone
+   * on from there.
+   */
   ledFrom?: TabPlace | undefined
+  /** What an extension loads is on its way. */
+  isLed?: boolean
   /** The user's name for a favourite or pinned tab. */
   name: string | null
   /** Restored when the tab next wakes. */

@@ -73,3 +73,27 @@ it.each<[string, (browser: TestBrowser, id: TabId) => void]>([
     expect(pin).toMatchObject({ ...place, history: null })
   })(),
 )
+
+it(
+  "a pin that an extension led elsewhere keeps what the user goes on to from there, and nothing that the extension loads next",
+  inBrowser(function* (browser) {
+    const owner = browser.profiles.shown
+    const pin = browser.tabs.open(owner, BANK, true, "Pinned")
+    yield* browser.pass()
+    const { tabs } = profileForExtensions(browser, () => owner)
+    const saved = () => savedTabs.read(sidebarText(owner, browser.tabs))
+    tabs.load(pin.id, OTHER)
+    yield* browser.pass()
+    pageOf(pin).touched = true
+    for (const act of [() => tabs.load(pin.id, `${OTHER}again`), () => tabs.reload(pin.id)]) {
+      act()
+      yield* browser.pass()
+      expect(saved()).toMatchObject([{ url: BANK }])
+    }
+    const chosen = `${OTHER}chosen`
+    pageOf(pin).arrive(chosen)
+    yield* browser.pass()
+    const entries = [BANK, OTHER, `${OTHER}again`, chosen].map((url) => expect.objectContaining({ url }))
+    expect(saved()).toMatchObject([{ url: chosen, history: { entries, index: 3 } }])
+  }),
+)

@@ -16,7 +16,12 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
   const holdPlace = (id: string) =>
     on(id, (tab) => {
       if (browser.tabs.keepsPlace(tab.id)) tab.ledFrom ??= { ...placeOf(tab), history: null }
+      tab.isLed = true
     })
+  const wake = (tab: TabRecord) => {
+    browser.tabs.wake(tab)
+    browser.window.publish()
+  }
   const zoneOf = (id: string): TabZone => owner().order.find((row) => row.id === id)?.zone ?? "Today"
 
   return {
@@ -74,12 +79,19 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
     holdPlace,
     load: (id, url) =>
       on(id, (tab) => {
-        if (url !== undefined) holdPlace(id)
+        holdPlace(id)
         const page = live(tab)
-        if (page) return url === undefined ? page.reload() : page.load(url)
-        if (url !== undefined) Object.assign(tab, { url, history: null })
-        browser.tabs.wake(tab)
-        browser.window.publish()
+        if (page) return page.load(url)
+        Object.assign(tab, { url, history: null })
+        wake(tab)
+      }),
+    reload: (id, ignoringCache) =>
+      on(id, (tab) => {
+        const page = live(tab)
+        if (page === undefined) return wake(tab)
+        tab.isLed = true
+        if (ignoringCache) page.reloadIgnoringCache()
+        else page.reload()
       }),
     duplicate: (id) => {
       const source = find(id)

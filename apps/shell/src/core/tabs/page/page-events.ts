@@ -106,6 +106,7 @@ export const makePageEvents = (browser: Cores) => {
         browser.window.publish()
       },
       Navigated: ({ url }) => {
+        tab.isLed = false
         callByAddress(tab, page.title())
         setProblem(tab, null)
         browser.tabs.remember(tab, url, "", false)
@@ -123,7 +124,10 @@ export const makePageEvents = (browser: Cores) => {
         return mainFrame ? sampleEdge : undefined
       },
       // A problem stays: until another page is there, Chromium still shows its own account of the failure.
-      StartedNavigation: keepAddress,
+      StartedNavigation: ({ mainFrame }) => {
+        keepAddress()
+        if (mainFrame && !tab.isLed && page.isTouched?.() && !page.isPrograms?.()) tab.ledFrom = undefined
+      },
       FrameNavigated: ({ mainFrame }) => {
         if (!mainFrame) browser.permissions.dropLeftFrames(id)
       },
