@@ -220,6 +220,7 @@ export class LoadedExtension {
 
   /** Nothing needs to wait for it any longer. */
   refused(): void {
+    this.#told = undefined
     this.#loaded.resolve()
     this.#firstRun.resolve()
   }

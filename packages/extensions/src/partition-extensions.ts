@@ -41,6 +41,7 @@ export interface PartitionOptions {
 
 const RULES_PATIENCE_MS = 10_000
 const REST_CHECK_MS = 5_000
+const TRIED_AGAIN_AFTER_MS = 30_000
 
 /** What was registered for the pages belongs to the version that did it. */
 const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
@@ -83,6 +84,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly #loading: NativeLoading
   readonly #loaded = new Map<string, LoadedExtension>()
   readonly #preparations = new Set<Promise<void>>()
+  /** Those that Chromium is to know other rights of. */
+  readonly #looks = new Set<LoadedExtension>()
   readonly #removals = new Map<string, Promise<void>>()
   #stop: (() => void) | undefined
 
@@ -174,21 +177,30 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     return extension
   }
 
+  /** One that doesn't start is not known any longer. */
   async start(extension: LoadedExtension): Promise<void> {
-    const { id, copy } = extension
+    try {
+      await this.#run(extension)
+    } catch (cause) {
+      if (this.#loaded.get(extension.id) === extension) {
+        await this.#forget(extension)
+        await rm(extension.copy, { recursive: true, force: true })
+      }
+      throw cause
+    }
+  }
+
+  /** Ends what runs of it already. */
+  async #run(extension: LoadedExtension): Promise<void> {
     extension.starts()
     const prepared = this.#prepare(extension)
     this.#preparations.add(prepared)
     try {
       await prepared.finally(() => this.#preparations.delete(prepared))
-      await this.#loading.load(copy)
+      await this.#loading.load(extension.copy)
       extension.loaded()
     } catch (cause) {
       extension.refused()
-      if (this.#loaded.get(id) === extension) {
-        await this.#forget(extension)
-        await rm(copy, { recursive: true, force: true })
-      }
       throw cause
     }
   }
@@ -313,9 +325,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     if (name === "permissions.request" || name === "permissions.remove") {
       this.apis.rules.reach(extension)
       await this.worlds.refresh(extension)
-      void this.#tellRights(extension).catch((cause: unknown) =>
-        console.error(`${extension.name} did not start`, cause),
-      )
+      void this.#tellRights(extension)
     }
     return answer
   }
@@ -325,13 +335,29 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     return asker.isByUser || asker.extension.answersUser || this.worlds.isByUser(asker)
   }
 
-  /** Chromium learns of rights only as it loads an extension, which ends all that runs of it. So it has to rest. */
+  /**
+   * Chromium learns of rights only as it loads an extension, which ends all that runs of it. So it has to rest, and one look for
+   * that is enough, however many rights change meanwhile.
+   */
   async #tellRights(extension: LoadedExtension): Promise<void> {
+    if (this.#looks.has(extension)) return
+    this.#looks.add(extension)
     while (this.#loaded.get(extension.id) === extension && !extension.isTold) {
-      if (!(await this.isBusy(extension)) && !(await this.#loading.isAwake(extension.nativeId)))
-        return this.start(extension)
-      await wait(REST_CHECK_MS, undefined, { ref: false })
+      const pause = await this.#startIfResting(extension).then(
+        () => REST_CHECK_MS,
+        (cause: unknown) => {
+          console.error(`${extension.name} did not start with other rights, and will be tried again`, cause)
+          return TRIED_AGAIN_AFTER_MS
+        },
+      )
+      if (!extension.isTold) await wait(pause, undefined, { ref: false })
     }
+    this.#looks.delete(extension)
+  }
+
+  async #startIfResting(extension: LoadedExtension): Promise<void> {
+    if ((await this.isBusy(extension)) || (await this.#loading.isAwake(extension.nativeId))) return
+    await this.#run(extension)
   }
 
   /** A click on its toolbar button, which lies at that place of a window. */
