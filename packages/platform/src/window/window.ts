@@ -121,7 +121,10 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     return this.#state === "fullscreen"
   }
 
-  setContentBounds(bounds: Bounds): void {
+  /** Never smaller than the window may be. */
+  setContentBounds({ x, y, width, height }: Bounds): void {
+    const { minimumWidth = 0, minimumHeight = 0 } = this.#options
+    const bounds = { x, y, width: Math.max(width, minimumWidth), height: Math.max(height, minimumHeight) }
     this.#takeBounds(bounds)
     this.#restored = bounds
     // Chromium shows a window that it moves.
