@@ -23,16 +23,21 @@ export const hearFailedWorkers = async (
   page: DevToolsSession,
   tell: (worker: string, causes: ReadonlyArray<WorkerFailure>) => void,
 ): Promise<void> => {
-  const starting = new Map<string, Array<WorkerFailure>>()
+  const running = new Set<string>()
+  const failures = new Map<string, ReadonlyArray<WorkerFailure>>()
+  // On a busy machine this can come before the news that the worker starts.
   page.on("ServiceWorker.workerErrorReported", ({ errorMessage }) => {
-    starting.get(errorMessage.versionId)?.push(errorMessage)
+    const { versionId } = errorMessage
+    if (!running.has(versionId)) failures.set(versionId, [...(failures.get(versionId) ?? []), errorMessage])
   })
   page.on("ServiceWorker.workerVersionUpdated", ({ versions }) => {
     for (const { versionId, runningStatus, scriptURL } of versions) {
-      const failures = starting.get(versionId)
-      if (runningStatus === "starting") starting.set(versionId, failures ?? [])
-      else starting.delete(versionId)
-      if (failures?.length && /^stop/.test(runningStatus)) tell(scriptURL, causesIn(failures))
+      if (runningStatus === "starting") continue
+      const causes = failures.get(versionId)
+      failures.delete(versionId)
+      if (runningStatus === "running") running.add(versionId)
+      else running.delete(versionId)
+      if (causes && runningStatus !== "running") tell(scriptURL, causesIn(causes))
     }
   })
   await page.send("ServiceWorker.enable")
