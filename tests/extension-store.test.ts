@@ -277,6 +277,15 @@ test("no tab shows a page of an extension that is gone", async () => {
   await vi.waitFor(async () => expect(await shown()).toMatchObject([failed]), PATIENCE)
 })
 
+test("an extension that is removed while it starts is gone", async () => {
+  await begin("1.0")
+  const installing = install()
+  await browser.until("the start", ({ extensions }) => extensions.length > 0)
+  await browser.send({ _tag: "UninstallExtension", id })
+  await installing
+  await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
+})
+
 test("an extension that can't be had says why", async () => {
   const other = "p".repeat(32)
   await browser.send({ _tag: "InstallExtension", id: other })

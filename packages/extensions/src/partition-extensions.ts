@@ -86,6 +86,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly #preparations = new Set<Promise<void>>()
   /** Those that Chromium is to know other rights of. */
   readonly #looks = new Set<LoadedExtension>()
+  /** The last start of each, which may be under way. */
+  readonly #runs = new Map<string, Promise<void>>()
   readonly #removals = new Map<string, Promise<void>>()
   #stop: (() => void) | undefined
 
@@ -190,8 +192,15 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     }
   }
 
-  /** Ends what runs of it already. */
-  async #run(extension: LoadedExtension): Promise<void> {
+  /** Ends what runs of it already. Two starts at once would write the same copy. */
+  #run(extension: LoadedExtension): Promise<void> {
+    const { id } = extension
+    const run = Promise.allSettled([this.#runs.get(id)]).then(() => this.#runNow(extension))
+    this.#runs.set(id, run)
+    return run
+  }
+
+  async #runNow(extension: LoadedExtension): Promise<void> {
     extension.starts()
     const prepared = this.#prepare(extension)
     this.#preparations.add(prepared)
@@ -251,6 +260,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.popups.closeOf(extension)
     const forgotten = this.#forget(extension)
     await extension.kept.flush()
+    // Chromium can't end what it is about to load, and would run it for good.
+    await Promise.allSettled([this.#runs.get(id)])
     await Promise.all([this.#loading.unload(extension.nativeId), forgotten])
   }
 
@@ -282,7 +293,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       for (const tab of this.#tabsOf(extension))
         if (tab.row) this.options.profile.tabs.close(tab.row.id)
         else tab.page?.close()
-    await this.unload(id)
+    // Chromium ends nothing that it refused to start, but that may have stored something earlier.
+    await this.unload(id).catch(() => finishRemoval(this.#loading, join(folder, id)))
     await rm(join(folder, id), { recursive: true, force: true })
   }
 
