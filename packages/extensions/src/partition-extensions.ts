@@ -41,7 +41,7 @@ export interface PartitionOptions {
 
 const RULES_PATIENCE_MS = 10_000
 const REST_CHECK_MS = 5_000
-const TRIED_AGAIN_AFTER_MS = 30_000
+const TRIED_AGAIN_AFTER_MS = 15_000
 
 /** What was registered for the pages belongs to the version that did it. */
 const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {

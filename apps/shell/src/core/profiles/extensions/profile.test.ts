@@ -70,7 +70,7 @@ it.each<[string, (browser: TestBrowser, id: TabId) => void]>([
     end(browser, pin.id)
     yield* browser.pass()
     expect([browser.idsIn("Pinned"), pin.view, saved()]).toMatchObject([[pin.id], null, [place]])
-    expect(pin).toMatchObject({ ...place, history: null })
+    expect(pin).toMatchObject({ ...place, history: { entries: [place] } })
   })(),
 )
 

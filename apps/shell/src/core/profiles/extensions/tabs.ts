@@ -15,7 +15,7 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
   }
   const holdPlace = (id: string) =>
     on(id, (tab) => {
-      if (browser.tabs.keepsPlace(tab.id)) tab.ledFrom ??= { ...placeOf(tab), history: null }
+      if (browser.tabs.keepsPlace(tab.id)) tab.ledFrom ??= placeOf(tab)
       tab.isLed = true
     })
   const wake = (tab: TabRecord) => {
