@@ -527,6 +527,21 @@ test("scripts run in every frame, and in worlds that the page doesn't see", asyn
   await expect(run("missing()")).rejects.toThrow("missing is not defined")
 })
 
+test("a style of the user stays with the site that it is meant for, also when the page leaves for another", async () => {
+  await page.load(at("/there"))
+  const { origin } = new URL(at("/"))
+  const insert = (meant: string) =>
+    page.frame?.call("insertUserStyle", { code: "body { color: rgb(1, 2, 3) }", origin: meant })
+  const color = () => run("getComputedStyle(document.body).color")
+  expect([await insert(new URL(at("/", "localhost")).origin), await color()]).toEqual([false, "rgb(0, 0, 0)"])
+  await eventually(() => insert(origin), true)
+  expect(await color()).toBe("rgb(1, 2, 3)")
+  const arrived = page.load(at("/there", "localhost"))
+  while (page.url === at("/there")) await insert(origin)
+  await arrived
+  expect(await color()).toBe("rgb(0, 0, 0)")
+})
+
 test("a page can't tell that it is driven", async () => {
   const own = "navigator.webdriver + JSON.stringify(navigator.userAgentData?.brands) + Object.keys(window).join()"
   expect(await run(own)).not.toMatch(/true|ControlledFrame|ferrune|vesk/i)

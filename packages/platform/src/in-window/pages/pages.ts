@@ -305,6 +305,26 @@ const ping = async ({ frame }: { frame: string }): Promise<void> => {
     .catch(() => {})
 }
 
+interface UserStyle {
+  readonly frame: string
+  readonly code: string
+  /** Of the document that it is meant for. */
+  readonly origin: string
+}
+
+/**
+ * The page itself can't overrule it. Chromium gives it only to a document with the address that the element has when asked:
+ * false when the page has another by then.
+ */
+const insertUserStyle = async ({ frame, code, origin }: UserStyle): Promise<boolean> => {
+  const element = frameOf(frame)
+  if (URL.parse(element.src)?.origin !== origin) return false
+  return element.insertCSS({ code, cssOrigin: "user" }).then(
+    () => true,
+    () => false,
+  )
+}
+
 /** Who has the keyboard in this window. */
 type KeyboardHolder = "Modal" | "Interface" | { readonly frame: string }
 
@@ -368,9 +388,7 @@ export const functions = register({
   "pages.pointed": ({ frame, x, y }: { frame: string; x: number; y: number }) => pointIn(frameOf(frame), { x, y }),
   "pages.reveal": reveal,
   "pages.picture": ({ frame, ...picture }: { frame: string } & Picture) => frameOf(frame).captureVisibleRegion(picture),
-  /** The page itself can't overrule it. */
-  "pages.insertUserStyle": ({ frame, code }: { frame: string; code: string }) =>
-    frameOf(frame).insertCSS({ code, cssOrigin: "user" }),
+  "pages.insertUserStyle": insertUserStyle,
   "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.ping": ping,
