@@ -67,6 +67,12 @@ const addAt = (members: Space, path: string, value: unknown): void => {
   }
 }
 
+/** Of a function only its text can leave the extension's context. */
+const withText = ({ func, function: former, ...rest }: { func?: unknown; function?: unknown }): object => {
+  const run = func ?? former
+  return run === undefined ? rest : { ...rest, func: String(run) }
+}
+
 /** Adds what the extension may use to its `chrome`. */
 export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, events: Events, call: Call): void => {
   const define = (name: string, value: unknown) =>
@@ -80,6 +86,8 @@ export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, e
       const waiting = name === "sendMessage" ? answeringMessage : answering
       members[name] = waiting((...args) => call(`${space}.${name}`, args))
     }
+    if (space === "scripting")
+      members.executeScript = answering((injection) => call("scripting.executeScript", [withText(injection)]))
     for (const name of words(eventNames)) members[name] = events.add(`${space}.${name}`).event
     for (const name of words(missingEvents)) members[name] = refusedEvent(`${space}.${name}`)
     for (const path of words(settings)) addAt(members, path, settingOf(space, path, call))

@@ -203,14 +203,8 @@ const checkRegex = async (regex: object): Promise<unknown> => {
 
 /** Functions that can't leave this context as they are. */
 const mendFunctions = () => {
-  const { scripting, action, tabs, contextMenus, declarativeNetRequest, downloads, identity, browsingData } =
+  const { action, tabs, contextMenus, declarativeNetRequest, downloads, identity, browsingData } =
     chrome as unknown as Record<string, Space | undefined>
-  if (scripting)
-    scripting.executeScript = answering((injection: { func?: unknown; function?: unknown }) => {
-      const { func, function: former, ...rest } = injection
-      const run = func ?? former
-      return call("scripting.executeScript", [run === undefined ? rest : { ...rest, func: String(run) }])
-    })
   if (action) {
     action.setIcon = answering(async (details: object) => call("action.setIcon", [await pictureOf(details)]))
     for (const name of ["setBadgeBackgroundColor", "setBadgeTextColor"])
