@@ -3,7 +3,8 @@ import { Script } from "node:vm"
 /** As it can stand in a text of JavaScript or JSON. */
 export const escaped = (unit: string): string => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`
 
-const isScript = (code: string): boolean => {
+/** One that isn't could end the function that it stands in, and go on in pages that it isn't meant for. */
+export const isScript = (code: string): boolean => {
   try {
     return Boolean(new Script(code))
   } catch {

@@ -28,8 +28,8 @@ export const connectableScripts = (extension: LoadedExtension, bootstrap: string
     {
       condition,
       parts: [withBootstrap(bootstrap), `ferruneContent.hearPage("${EVENT}")`],
+      inPage: callOf(MESSAGING_SCRIPT, "offerMessaging", EVENT, ids),
       worldName: worldOf(extension),
     },
-    { condition, parts: [callOf(MESSAGING_SCRIPT, "offerMessaging", EVENT, ids)] },
   ]
 }

@@ -1,4 +1,5 @@
 import type { LoadedExtension } from "../loaded-extension.ts"
+import { isScript } from "./ascii.ts"
 import { conditionOf } from "./condition.ts"
 import type { ContentScripts } from "./content-scripts.ts"
 import { type EarlyScript, WHEN_ROOTED } from "./early-scripts.ts"
@@ -29,19 +30,13 @@ interface Early {
 }
 
 /** The part of a content script that comes before the page's own scripts. */
-export const earlyScriptOf = async ({
-  extension,
-  scripts,
-  script,
-  css,
-  bootstrap,
-}: Early): Promise<ReadonlyArray<EarlyScript>> => {
+export const earlyScriptOf = async ({ extension, scripts, script, css, bootstrap }: Early): Promise<EarlyScript> => {
   const { world } = script
   const code = script.runAt === "document_start" ? await scripts.readAll(script.sources) : ""
+  if (!isScript(code)) throw new Error("Its text is no script")
   const condition = conditionOf(script.scope, extension.hosts)
   const address = addressOf(extension, script)
   const isMain = world === "Main"
-  const inMain = `${rooted(`(function () {\n${code}\n}).call(window)`)}\n${address}`
   const steps = [
     withBootstrap(bootstrap),
     css ? `ferruneContent.style(${JSON.stringify(css)}, true)` : "",
@@ -50,9 +45,13 @@ export const earlyScriptOf = async ({
       : "",
   ].filter((step) => step !== "")
   const worldName = typeof world === "object" ? userWorldOf(extension, world.user) : worldOf(extension)
-  const place = { condition, isOnlyTop: !script.scope.allFrames }
-  return [
-    ...(isMain && code ? [{ ...place, parts: [inMain] }] : []),
-    ...(css || !isMain ? [{ ...place, parts: steps, worldName }] : []),
-  ]
+  const { allFrames } = script.scope
+  const parts = css || !isMain ? steps : []
+  return {
+    condition,
+    isOnlyTop: !allFrames,
+    parts,
+    worldName,
+    ...(isMain && code ? { inPage: `${code}\n${address}` } : {}),
+  }
 }

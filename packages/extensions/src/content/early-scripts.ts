@@ -11,14 +11,16 @@ const PATIENCE_MS = 500
 const PARTS_LAST_MS = 10_000
 
 export interface EarlyScript {
-  /** The page's own world when left out. */
-  readonly worldName?: string
+  /** Where its parts run. No page can reach into it. */
+  readonly worldName: string
   /** Which documents it is meant for; nothing for all. */
   readonly condition: Condition | null
   /** No frame in a page needs it. */
   readonly isOnlyTop?: boolean
   /** Its text. A part that several scripts have goes to each page once. */
   readonly parts: ReadonlyArray<string>
+  /** What runs after them in the page's own world, of which no other page learns. */
+  readonly inPage?: string
 }
 
 /** One text that Chromium runs in every new document. */
@@ -46,35 +48,43 @@ const SHELF = randomUUID()
 /** The name by which a part finds the function that waits for the document's root. */
 export const WHEN_ROOTED = "ferruneWhenRooted"
 
-const digestOf = (text: string): string => createHash("sha256").update(text).digest("base64url")
+/** No page can guess it. */
+const digestOf = (text: string): string => createHash("sha256").update(SHELF).update(text).digest("base64url")
+
+/**
+ * Lies unseen in every page until our world calls it by its name. Chromium compiles it there whatever the page forbids, and the
+ * page has had no turn yet in which to replace what this calls.
+ */
+const unseen = (name: string, text: string): string =>
+  `addEventListener("${name}", (() => {\n${text}\n}), { once: true })`
 
 /** The large parts of a world's scripts, and after them the small text that says which of them run where. */
 export const installsFor = (
   owner: string,
-  worldName: string | undefined,
+  worldName: string,
   scripts: ReadonlyArray<EarlyScript>,
 ): ReadonlyArray<Install> => {
-  const world = worldName === undefined ? {} : { worldName }
   const shelf = `${SHELF} ${owner}`
-  const inFrames = new Set(scripts.flatMap(({ parts, isOnlyTop }) => (isOnlyTop ? [] : parts)))
-  const names = new Map(scripts.flatMap(({ parts }) => parts.map((part) => [part, digestOf(part)])))
-  const meant = scripts.map(({ condition, parts }) => ({
+  const place = `${owner} ${worldName}`
+  const shelved = new Map<string, Install>()
+  const shelve = (text: string, isInPage: boolean, isOnlyTop: boolean): string => {
+    const name = digestOf(text)
+    const key = `${place} ${isInPage} ${name}`
+    const source = isInPage
+      ? unseen(name, text)
+      : `(globalThis[${JSON.stringify(shelf)}] ??= {})["${name}"] = (function (${WHEN_ROOTED}) {\n${text}\n})`
+    const isOnlyTopToo = isOnlyTop && (shelved.get(key)?.isOnlyTop ?? true)
+    shelved.set(key, { ...(isInPage ? {} : { worldName }), key, source, isPart: true, isOnlyTop: isOnlyTopToo })
+    return name
+  }
+  const meant = scripts.map(({ condition, parts, inPage, isOnlyTop = false }) => ({
     condition,
-    parts: parts.map((part) => names.get(part) ?? ""),
+    parts: parts.map((part) => shelve(part, false, isOnlyTop)),
+    inPage: inPage === undefined ? null : shelve(inPage, true, isOnlyTop),
   }))
   const choice = callOf(EARLY_SCRIPT, "runMeant", shelf, meant)
-  const place = `${owner} ${worldName ?? ""}`
-  const shelved = [...names].map(([part, name]) => ({
-    ...world,
-    key: `${place} ${name}`,
-    source: `(globalThis[${JSON.stringify(shelf)}] ??= {})["${name}"] = (function (${WHEN_ROOTED}) {\n${part}\n})`,
-    isPart: true,
-    isOnlyTop: !inFrames.has(part),
-  }))
-  return [
-    ...shelved,
-    { ...world, key: `${place} ${digestOf(choice)}`, source: choice, isPart: false, isOnlyTop: false },
-  ]
+  const last = { worldName, key: `${place} ${digestOf(choice)}`, source: choice, isPart: false, isOnlyTop: false }
+  return [...shelved.values(), last]
 }
 
 /**
@@ -100,9 +110,13 @@ export class EarlyScripts {
   /** Replaces those of this owner, for the next documents of every target. */
   async set(owner: string, scripts: ReadonlyArray<EarlyScript>): Promise<void> {
     // Parts that stay for a while have to be taken off their shelf.
-    const idle = (this.#owners.get(owner) ?? []).map((script) => ({ ...script, condition: null, parts: [] }))
+    const idle = (this.#owners.get(owner) ?? []).map(({ worldName }) => ({ worldName, condition: null, parts: [] }))
     const worlds = new Set(scripts.map(({ worldName }) => worldName))
-    const sent = scripts.map((script) => ({ ...script, parts: script.parts.map(inAscii) }))
+    const sent = scripts.map((script) => ({
+      ...script,
+      parts: script.parts.map(inAscii),
+      ...(script.inPage === undefined ? {} : { inPage: inAscii(script.inPage) }),
+    }))
     this.#owners.set(owner, [...sent, ...idle.filter(({ worldName }) => !worlds.has(worldName))])
     clearTimeout(this.#tidying)
     this.#tidying = setTimeout(() => this.#tidy(), PARTS_LAST_MS).unref()
@@ -112,7 +126,7 @@ export class EarlyScripts {
 
   #tidy(): void {
     for (const [owner, scripts] of this.#owners) {
-      const used = scripts.filter(({ parts }) => parts.length > 0)
+      const used = scripts.filter(({ parts, inPage }) => parts.length > 0 || inPage !== undefined)
       if (used.length > 0) this.#owners.set(owner, used)
       else this.#owners.delete(owner)
     }

@@ -5,15 +5,16 @@ import {
   type DevToolsSession,
   driverWorld,
   enterWorld,
+  type FrameWorld,
   mainWorld,
   type NativePage,
   type PageFrame,
   removeFrame,
   resultOf,
-  runInFrame,
   runOn,
   unlessGone,
 } from "@ferrune/platform"
+import { callOf } from "@ferrune/platform/script-call"
 import { CONTENT_SCRIPT } from "../context-scripts.ts"
 import { FILE_ADDRESS } from "../file-address.ts"
 import { literal } from "../hub.ts"
@@ -24,10 +25,11 @@ import type { CallAnswer, Sent } from "../shared/sent.ts"
 import { Addresses } from "./addresses.ts"
 import { connectableScripts, isConnectable } from "./connectable-pages.ts"
 import { ContentScripts } from "./content-scripts.ts"
+import { EARLY_SCRIPT } from "./document-scripts.ts"
 import { addressOf, earlyScriptOf } from "./early-script.ts"
 import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
-import { beforeFunction, onlyAt, onlyWhere } from "./script-text.ts"
+import { beforeFunction, onlyWhere } from "./script-text.ts"
 import { shownAddress } from "./shown-address.ts"
 import { type Asker, refusalOf, userWorldOf, type World, worldOf } from "./world.ts"
 
@@ -50,6 +52,12 @@ const userOf = ({ world }: PageScript): string | undefined => (typeof world === 
 
 const isOtherVersion = (world: World, extension: LoadedExtension): boolean =>
   world.extension.id === extension.id && world.extension !== extension
+
+/** Runs a script that shares its names with the others there. No other document gets to see it. */
+const runWhole = ({ session, globalObject: objectId }: FrameWorld, text: string): Promise<unknown> =>
+  unlessGone(
+    session.send("Runtime.callFunctionOn", { objectId, functionDeclaration: beforeFunction(text) }, { timeout: 0 }),
+  )
 
 /** As Chromium sees it. Neither the page's scripts nor the extension's can change what ours read. */
 const isActivated = async (frame: PageFrame): Promise<unknown> => {
@@ -160,12 +168,24 @@ export class PageWorlds {
     const { url } = frame
     if (!isSite(url)) return
     const isTop = frame === page.frame?.tree.main
-    const runIn = async (worldName: string, code: string) => runOn(await enterWorld(frame, worldName), code, {}, 0)
-    const run = async (owner: string, worldName: string | undefined, scripts: ReadonlyArray<EarlyScript>) => {
-      const code = installsFor(owner, worldName, scripts)
-        .map(({ source }) => source)
-        .join("\n;\n")
-      await (worldName === undefined ? runInFrame(frame, `${code}\n;undefined`) : runIn(worldName, code))
+    const runIn = async (worldName: string, code: string) => {
+      const { result } = await runOn(await enterWorld(frame, worldName), code, AS_VALUE, 0)
+      return result.value
+    }
+    const run = async (owner: string, worldName: string, scripts: ReadonlyArray<EarlyScript>) => {
+      const installs = installsFor(
+        owner,
+        worldName,
+        scripts.map(({ condition, parts }) => ({ worldName, condition, parts })),
+      )
+      await runIn(worldName, installs.map(({ source }) => source).join("\n;\n"))
+      // The page has had its turn: it only gets what our world finds to be meant for it.
+      for (const { condition, inPage } of scripts) {
+        if (inPage === undefined || condition === null) continue
+        const own = await mainWorld(frame)
+        const isMeant = await runIn(worldName, `return ${callOf(EARLY_SCRIPT, "isMeantHere", condition)}`)
+        if (isMeant) await runWhole(own, `(() => {\n${inPage}\n})()`)
+      }
     }
     await Promise.all(
       this.#options.extensions().map(async (extension) => {
@@ -173,10 +193,10 @@ export class PageWorlds {
         const meant = scripts.matching(url).filter(({ scope }) => isTop || scope.allFrames)
         const early = await this.#earlyOf(extension, scripts, meant)
         if (early.length === 0) return
-        const begun = await unlessGone(runIn(worldOf(extension), `return ${BEGUN} === document`))
-        if (begun?.result.value !== false) return
-        for (const [worldName, own] of Map.groupBy(early, (script) => script.worldName))
-          await unlessGone(run(extension.nativeId, worldName, own))
+        const hasBegun = await unlessGone(runIn(worldOf(extension), `return ${BEGUN} === document`))
+        if (hasBegun !== false) return
+        for (const [worldName, inWorld] of Map.groupBy(early, (script) => script.worldName))
+          await unlessGone(run(extension.nativeId, worldName, inWorld))
       }),
     )
   }
@@ -358,13 +378,15 @@ export class PageWorlds {
     script: PageScript,
   ): Promise<void> {
     try {
+      // The frame may show another document once the text is there.
+      const isMain = script.world === "Main"
+      const own = isMain ? await unlessGone(mainWorld(frame)) : undefined
+      const world = isMain ? undefined : await this.enter(extension, page, frame, userOf(script))
+      const place = own ?? world?.scripts
+      if (place === undefined) return
       const text = `${await scripts.readAll(script.sources)}\n${addressOf(extension, script)}`
-      if (script.world === "Main") return void (await runInFrame(frame, onlyAt(frame.url, `${text}\n;undefined`)))
-      const world = await this.enter(extension, page, frame, userOf(script))
-      if (world === undefined || !(await this.run(world, `ferruneContent.begin(${literal(script.id)})`))) return
-      const { session, globalObject: objectId } = world.scripts
-      const call = { objectId, functionDeclaration: beforeFunction(text) }
-      await unlessGone(session.send("Runtime.callFunctionOn", call, { timeout: 0 }))
+      if (world && !(await this.run(world, `ferruneContent.begin(${literal(script.id)})`))) return
+      await runWhole(place, text)
     } catch (cause) {
       console.warn(`A content script of ${extension.name} did not run`, cause)
     }

@@ -1,6 +1,8 @@
 import type { Condition } from "../../shared/condition.ts"
 import { isMeantHere } from "./meant-here.ts"
 
+export { isMeantHere }
+
 type Run = () => void
 
 /** Extensions expect the document's root, which comes just before the page's first script. */
@@ -56,6 +58,8 @@ interface MeantScript {
   readonly condition: Condition | null
   /** The names of its parts. */
   readonly parts: ReadonlyArray<string>
+  /** The name of what runs in the page's own world. */
+  readonly inPage: string | null
 }
 
 /** Clears a world's shelf before the page could look, and runs what is meant for the document. */
@@ -65,9 +69,11 @@ export const runMeant = (shelf: string, scripts: ReadonlyArray<MeantScript>): vo
   delete shelves[shelf]
   if (shelved === undefined) return
   inEachDocument(() => {
-    for (const { condition, parts } of scripts)
+    for (const { condition, parts, inPage } of scripts)
       attempt(() => {
-        if (condition === null || isMeantHere(condition)) for (const part of parts) shelved[part]!(whenRooted)
+        if (condition !== null && !isMeantHere(condition)) return
+        for (const part of parts) shelved[part]!(whenRooted)
+        if (inPage !== null) whenRooted(() => void dispatchEvent(new Event(inPage)))
       })
   })
 }
