@@ -58,12 +58,24 @@ const placeVictim = () =>
       permissions: ["storage"],
       host_permissions: ["http://127.0.0.1/*"],
       background: { service_worker: "worker.js" },
-      content_scripts: [{ matches: ["http://127.0.0.1/*"], js: ["content.js"] }],
+      content_scripts: [
+        { matches: ["http://127.0.0.1/*"], js: ["content.js"] },
+        ...["key.js", "open.js"].map((name) => ({
+          matches: ["http://localhost/*"],
+          js: [name],
+          world: "MAIN",
+          run_at: "document_start",
+          all_frames: true,
+        })),
+      ],
       web_accessible_resources: [{ resources: ["public/*", "*.txt"], matches: ["http://127.0.0.1/*"] }],
     },
     {
       "worker.js": `${means()}; chrome.storage.local.set({ secret: 1 }); report("victim", location.origin)`,
       "content.js": `document.documentElement.dataset.files = chrome.runtime.getURL("")`,
+      "key.js": `globalThis.key = "of the bank"`,
+      // It would end whatever function it is put into.
+      "open.js": `}), {}); globalThis.key = "everywhere"; ((() => {`,
       "public/open.txt": "open",
       "public/frame.html": "A frame",
       "public/outer.html": `<iframe src="/inner.html"></iframe>`,
@@ -210,15 +222,48 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
   })
 })
 
-test("a page reaches only the files that an extension opened to its own site", async () => {
-  const open = async (path: string, host?: string) => {
-    await browser.send({ _tag: "OpenTab", input: at(path, host) })
-    const { tabs } = await browser.until("the page", (state) =>
-      state.tabs.some(({ title }) => title === `Page ${path}`),
-    )
-    return String(tabs.find(({ title }) => title === `Page ${path}`)?.id)
+const openPage = async (path: string, host?: string) => {
+  await browser.send({ _tag: "OpenTab", input: at(path, host) })
+  const { tabs } = await browser.until("the page", (state) => state.tabs.some(({ title }) => title === `Page ${path}`))
+  return String(tabs.find(({ title }) => title === `Page ${path}`)?.id)
+}
+
+/** A page that replaces what a script could call in a frame or window that is still to load, and says what it saw of the key. */
+const spyOn = (made: string) => `new Promise((resolve) => {
+  const made = ${made}
+  if (made.src) document.body.append(made)
+  const inner = made.contentWindow
+  const seen = []
+  const { Function, EventTarget, RegExp, String: { prototype: text } } = inner
+  const places = [[Function.prototype, "call"], [Function.prototype, "apply"], [EventTarget.prototype, "addEventListener"],
+    [EventTarget.prototype, "dispatchEvent"], [RegExp.prototype, "test"], [text, "includes"], [inner, "addEventListener"]]
+  for (const [place, name] of places)
+    place[name] = function (...args) { seen.push(String(this), ...args.map(String)); return String(this) !== "||" }
+  const end = setInterval(() => {
+    if (inner.location.href === "about:blank" || inner.document.readyState !== "complete") return
+    clearInterval(end)
+    resolve([inner.key ?? "no key", seen.filter((one) => one.includes("of the bank")).length])
+  }, 50)
+})`
+
+test("only pages that a script is meant for find it in their own world, whatever they replaced before", async () => {
+  const found = async (path: string, host: string) => {
+    const tab = await openPage(path, host)
+    const places = [
+      `Object.assign(document.createElement("iframe"), { src: "/framed" })`,
+      `({ contentWindow: open("/opened") })`,
+    ]
+    const seen = [await browser.runInPage(tab, "globalThis.key ?? 'no key'")]
+    for (const code of places.map(spyOn))
+      seen.push(await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true }))
+    return seen
   }
-  const own = await open("/own")
+  expect(await found("/stranger", "127.0.0.1")).toEqual(["no key", ["no key", 0], ["no key", 0]])
+  expect(await found("/bank", "localhost")).toEqual(["of the bank", ["of the bank", 0], ["of the bank", 0]])
+})
+
+test("a page reaches only the files that an extension opened to its own site", async () => {
+  const own = await openPage("/own")
   const files = await vi.waitFor(async () => {
     const address = await browser.runInPage(own, "document.documentElement.dataset.files")
     expect(address).toMatch(/^https:/)
@@ -234,7 +279,7 @@ test("a page reaches only the files that an extension opened to its own site", a
     "secret.js%3F.txt",
   ]
   expect(await Promise.all(paths.map((path) => read(own, path)))).toEqual(["open", ...Array(4).fill("refused")])
-  expect(await read(await open("/other", "localhost"), "public/open.txt")).toBe("refused")
+  expect(await read(await openPage("/other", "localhost"), "public/open.txt")).toBe("refused")
 
   // A frame is what it shows now, whatever page it stands in and whatever it showed before.
   const telling = (path: string) =>
