@@ -1,5 +1,4 @@
 import type { NativePage } from "@ferrune/platform"
-import type { ActionPopups } from "./action-popups.ts"
 import { actionApi } from "./api/action.ts"
 import { makeAlarms } from "./api/alarms.ts"
 import type { ApiFunctions } from "./api/api.ts"
@@ -31,18 +30,20 @@ import { tabGroupsApi } from "./api/tab-groups.ts"
 import { TABS_API } from "./api/tabs.ts"
 import { USER_SCRIPTS_API } from "./api/user-scripts.ts"
 import { windowsApi } from "./api/windows.ts"
-import { followPageRules } from "./button-rules.ts"
-import { makeCookieChanges } from "./cookie-changes.ts"
-import type { ExtensionLogs } from "./extension-logs.ts"
+import { makeCookieChanges } from "./events/cookie-changes.ts"
+import { makeGroupEvents } from "./events/group-events.ts"
+import { makeNavigationEvents } from "./events/navigation-events.ts"
+import { makeTabEvents } from "./events/tab-events.ts"
+import { makeWebRequests } from "./events/web-request.ts"
+import type { ActionPopups } from "./extension/action-popups.ts"
+import { followPageRules } from "./extension/button-rules.ts"
+import type { ExtensionLogs } from "./extension/extension-logs.ts"
+import type { NativeLoading } from "./extension/native-loading.ts"
 import { describeFrame } from "./gate/frame-details.ts"
 import { followWindow } from "./gate/main-window.ts"
+import { openTab } from "./gate/told-tabs.ts"
 import type { WholePartition } from "./gate/whole-partition.ts"
-import { makeGroupEvents } from "./group-events.ts"
-import type { NativeLoading } from "./native-loading.ts"
-import { makeNavigationEvents } from "./navigation-events.ts"
-import { makeWebRequests } from "./requests/web-request.ts"
 import { makeRules } from "./rules/rules-api.ts"
-import { makeTabEvents } from "./tab-events.ts"
 
 interface ApisOptions {
   readonly context: WholePartition
@@ -78,7 +79,7 @@ export const makeApis = ({ context, loading, popups, logs, sidePanels: panelOpti
   const favicon = faviconOf(context)
   const identity = makeIdentity()
   const menus = makeMenus({
-    pressed: (extension, page: NativePage) => tabs.openTo(extension, tabs.ofPage(page)),
+    pressed: (extension, page: NativePage) => openTab(tabs, tabs.ofPage(page), extension),
     frameOf: (page, request) => {
       const frame = page.menus.frameOf(request)
       return frame && describeFrame(context, page, frame)

@@ -1,15 +1,15 @@
 import { dirname } from "node:path"
 import { type Chromium, EXTENSION_FILES, HELPER_ID, type Pages, type Windows } from "@ferrune/platform"
-import { NATIVE_SCRIPT } from "./context-scripts.ts"
-import { fileForPage } from "./file-for-page.ts"
-import { featuresFor } from "./frame-features.ts"
-import { type Answer, Hub, literal } from "./hub.ts"
-import type { LoadedExtension } from "./loaded-extension.ts"
-import type { NativeLoading } from "./native-loading.ts"
+import { NATIVE_SCRIPT } from "./extension/context-scripts.ts"
+import { featuresFor } from "./extension/frame-features.ts"
+import { type Answer, Hub, literal } from "./extension/hub.ts"
+import type { LoadedExtension } from "./extension/loaded-extension.ts"
+import type { NativeLoading } from "./extension/native-loading.ts"
+import { fileForPage } from "./files/file-for-page.ts"
+import { WebFiles } from "./files/web-files.ts"
 import { PartitionExtensions, type PartitionOptions } from "./partition-extensions.ts"
 import type { Setup } from "./shared/setup.ts"
-import { forgetLeft } from "./unfinished-removal.ts"
-import { WebFiles } from "./web-files.ts"
+import { forgetLeft } from "./store/unfinished-removal.ts"
 
 const extensionIn = (url: string): string | undefined => /^chrome-extension:\/\/([a-p]{32})\//.exec(url)?.[1]
 

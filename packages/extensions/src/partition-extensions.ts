@@ -4,28 +4,29 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { ProfileForExtensions } from "@ferrune/engine"
 import type { ControlledFrame, HostDocument, NativePage, NativeSession, PopupPlace } from "@ferrune/platform"
 import { Emitter } from "@ferrune/platform"
-import { ActionPopups } from "./action-popups.ts"
 import { checkCall } from "./api/allowed-calls.ts"
 import type { SidePanelOptions, SidePanelRequest } from "./api/side-panel.ts"
 import { makeApis } from "./apis.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
 import type { Asker } from "./content/world.ts"
-import { ExtensionLogs } from "./extension-logs.ts"
+import { ActionPopups } from "./extension/action-popups.ts"
+import { ExtensionLogs } from "./extension/extension-logs.ts"
+import { KeptState } from "./extension/kept-state.ts"
+import { LoadedExtension } from "./extension/loaded-extension.ts"
+import { nativeIdentity } from "./extension/manifest/identity.ts"
+import { manifestIn } from "./extension/manifest/manifest.ts"
+import { ACTION_COMMAND } from "./extension/manifest/native-manifest.ts"
+import { makeCopy } from "./extension/manifest/prepared-copy.ts"
+import type { NativeLoading } from "./extension/native-loading.ts"
+import type { WorkerFailure } from "./extension/worker-failures.ts"
 import { callerOf } from "./gate/caller.ts"
+import type { PartitionHandlers } from "./gate/partition-context.ts"
+import { type ExtensionTab, Tabs } from "./gate/tabs.ts"
+import { openTab } from "./gate/told-tabs.ts"
 import type { WholePartition } from "./gate/whole-partition.ts"
-import { KeptState } from "./kept-state.ts"
-import { LoadedExtension } from "./loaded-extension.ts"
-import { nativeIdentity } from "./manifest/identity.ts"
-import { manifestIn } from "./manifest/manifest.ts"
-import { ACTION_COMMAND } from "./manifest/native-manifest.ts"
-import { makeCopy } from "./manifest/prepared-copy.ts"
-import type { NativeLoading } from "./native-loading.ts"
-import type { PartitionHandlers } from "./partition-context.ts"
 import { ONLY_BY_USER } from "./shared/only-by-user.ts"
 import { markRemoved, newest, tidy } from "./store/installed-files.ts"
-import { type ExtensionTab, Tabs } from "./tabs.ts"
-import { finishRemoval } from "./unfinished-removal.ts"
-import type { WorkerFailure } from "./worker-failures.ts"
+import { finishRemoval } from "./store/unfinished-removal.ts"
 
 export interface PartitionOptions {
   readonly session: NativeSession
@@ -377,7 +378,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const { active } = this.tabs
     const { isEnabled, popup } = extension.action.shown(active?.page.id)
     if (isEnabled === false) return
-    const tab = active && this.tabs.openTo(extension, active)
+    const tab = active && openTab(this.tabs, active, extension)
     if (popup) {
       if (host && place) this.popups.open(extension, host, place, popup)
       else this.popups.openAgain(extension, popup)
@@ -389,7 +390,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   press(extension: LoadedExtension, command: string): void {
     const { active } = this.tabs
     if (command === ACTION_COMMAND) this.click(extension)
-    else extension.tellOfUser("commands.onCommand", command, active && this.tabs.openTo(extension, active))
+    else extension.tellOfUser("commands.onCommand", command, active && openTab(this.tabs, active, extension))
   }
 
   watch(page: NativePage, frame: ControlledFrame): void {

@@ -1,7 +1,7 @@
-import type { ActionPopups } from "../action-popups.ts"
-import type { ActionLook } from "../action-state.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
-import { innerFile } from "../manifest/inner-file.ts"
+import type { ActionPopups } from "../extension/action-popups.ts"
+import type { ActionLook } from "../extension/action-state.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { innerFile } from "../files/inner-file.ts"
 import type { Icon } from "../shared/manifest.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 

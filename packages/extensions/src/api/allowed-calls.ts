@@ -1,4 +1,4 @@
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { API } from "../shared/api-table.ts"
 
 /**

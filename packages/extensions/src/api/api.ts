@@ -1,15 +1,15 @@
 import type { ScriptSource } from "../content/page-script.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { CallerTabs } from "../gate/caller-tabs.ts"
 import type { Part } from "../gate/part.ts"
 import type { SiteData } from "../gate/site-data.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
 
 /** What an extension runs in pages. */
 interface CallerScripts {
   /** The text of files, or of files and code, one after the other. */
   readonly read: (files?: ReadonlyArray<string>) => Promise<string>
   readonly readAll: (sources: ReadonlyArray<ScriptSource>) => Promise<string>
-  /** That of a function's call in a page. */
+  /** The text that runs a function in a page. */
   readonly callOf: (func: string, args: ReadonlyArray<unknown>) => string
   /** Others are registered than before. */
   readonly changed: () => Promise<void>

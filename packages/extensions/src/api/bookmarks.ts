@@ -1,5 +1,5 @@
 import type { PinnedRow } from "@ferrune/engine"
-import type { PartitionContext } from "../partition-context.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import type { ApiFunctions } from "./api.ts"
 
 interface Bookmark {

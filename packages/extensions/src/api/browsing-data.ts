@@ -1,5 +1,5 @@
 import type { ClearedData } from "@ferrune/engine"
-import type { PartitionContext } from "../partition-context.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import { checkDataKinds, DATA_KINDS } from "../shared/data-kinds.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 

@@ -1,4 +1,4 @@
-import type { PartitionContext } from "../partition-context.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 /** For those parts of an extension that are in web pages. Its other contexts have Chromium's own. */

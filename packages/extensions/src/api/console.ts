@@ -1,5 +1,5 @@
 import type { ExtensionLog } from "@ferrune/engine"
-import type { ExtensionLogs } from "../extension-logs.ts"
+import type { ExtensionLogs } from "../extension/extension-logs.ts"
 import type { Logged } from "../shared/sent.ts"
 import type { ApiFunctions } from "./api.ts"
 

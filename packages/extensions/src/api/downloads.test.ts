@@ -1,6 +1,6 @@
 import type { ProfileDownload } from "@ferrune/engine"
 import { expect, test } from "vitest"
-import type { PartitionContext } from "../partition-context.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import { makeDownloads } from "./downloads.ts"
 
 test("an extension hears of a download's beginning and end, also when both came before the list was read", () => {

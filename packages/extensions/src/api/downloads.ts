@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs"
 import type { ProfileDownload } from "@ferrune/engine"
-import { loadExpressions } from "../expressions.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
-import { Numbered } from "../numbered.ts"
-import type { PartitionContext } from "../partition-context.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { Numbered } from "../gate/numbered.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
+import { loadExpressions } from "../rules/expressions.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 interface Wanted {

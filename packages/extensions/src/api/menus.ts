@@ -1,5 +1,5 @@
 import type { ContextMenuRequest } from "@ferrune/engine"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 

@@ -1,8 +1,8 @@
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { isWorkerFile } from "../extension/manifest/prepared-copy.ts"
 import type { Part } from "../gate/part.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import type { Receiver } from "../gate/tab-handle.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
-import { isWorkerFile } from "../manifest/prepared-copy.ts"
-import type { PartitionContext } from "../partition-context.ts"
 import type { Sent, Speaker } from "../shared/sent.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
@@ -195,7 +195,7 @@ export const messagingApi = ({ all, isAwake, whenLeft }: PartitionContext): ApiF
     "tabs.sendMessage": (caller, id: number, message: unknown, options?: Receiver | null) => {
       const tab = caller.tabs.find(id)
       const page = options?.frameId || options?.documentId ? undefined : tab?.ownPage()
-      // None hears what it sends itself.
+      // No page hears its own messages.
       if (page !== undefined && id !== caller.tabs.own()?.id)
         return tell(caller.extension, { from: "Own", message, sender: senderOf(caller), page })
       return askAll(tab?.parts(options ?? {}) ?? [], message, senderOf(caller))

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { UrlFilter } from "../shared/event.ts"
 import type { ApiFunctions } from "./api.ts"
 

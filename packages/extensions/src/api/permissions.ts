@@ -1,5 +1,5 @@
-import type { LoadedExtension } from "../loaded-extension.ts"
-import type { PartitionContext } from "../partition-context.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import { covers, withoutPath } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 

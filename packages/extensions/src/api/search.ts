@@ -1,4 +1,4 @@
-import type { PartitionContext } from "../partition-context.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import type { ApiFunctions } from "./api.ts"
 
 interface Query {

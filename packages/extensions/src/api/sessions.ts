@@ -1,6 +1,5 @@
 import type { ClosedPage } from "@ferrune/engine"
-import type { PartitionContext } from "../partition-context.ts"
-import { MAIN_WINDOW } from "../window-id.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 const MAX_RESULTS = 25
@@ -11,7 +10,7 @@ interface Remembered {
 }
 
 /** The tabs that the user closed. Each belongs to the browser's one window, which never closes before the browser. */
-export const makeSessions = ({ profile, isPrivate, all }: PartitionContext) => {
+export const makeSessions = ({ profile, all }: PartitionContext) => {
   const { closedTabs } = profile
   const remembered = new WeakMap<ClosedPage, Remembered>()
   let lastId = 0
@@ -23,26 +22,9 @@ export const makeSessions = ({ profile, isPrivate, all }: PartitionContext) => {
     return note
   }
 
-  const describe = ({ extension }: Caller, tab: ClosedPage, index: number) => {
+  const describe = ({ tabs }: Caller, tab: ClosedPage, index: number) => {
     const { id, at } = noteOf(tab)
-    const { url, title, favicon } = tab
-    return {
-      lastModified: Math.floor(at / 1000),
-      tab: {
-        sessionId: id,
-        index,
-        windowId: MAIN_WINDOW,
-        active: false,
-        highlighted: false,
-        selected: false,
-        pinned: false,
-        incognito: isPrivate,
-        groupId: -1,
-        ...(extension.has("tabs") || extension.reaches(url)
-          ? { url, title, ...(favicon === null ? {} : { favIconUrl: favicon }) }
-          : {}),
-      },
-    }
+    return { lastModified: Math.floor(at / 1000), tab: { sessionId: id, index, ...tabs.tellClosed(tab) } }
   }
 
   const api: ApiFunctions = {

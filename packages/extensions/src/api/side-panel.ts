@@ -1,4 +1,4 @@
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { ApiFunctions } from "./api.ts"
 
 export interface PanelSettings {

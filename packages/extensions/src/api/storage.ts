@@ -1,6 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises"
-import type { LoadedExtension } from "../loaded-extension.ts"
-import type { PartitionContext } from "../partition-context.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import type { PartitionContext } from "../gate/partition-context.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 const METHODS = new Set(["get", "set", "remove", "clear", "getKeys", "getBytesInUse", "setAccessLevel"])

@@ -1,5 +1,5 @@
+import { MAIN_WINDOW } from "../gate/window-id.ts"
 import { isPattern, matchesGlob, matchesPattern } from "../shared/match-pattern.ts"
-import { MAIN_WINDOW } from "../window-id.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 type Tab = ReturnType<Caller["tabs"]["get"]>

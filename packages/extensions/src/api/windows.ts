@@ -1,5 +1,5 @@
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { MainWindow, WindowPatch } from "../gate/main-window.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 import { checkWindow, resolveUrl } from "./tabs.ts"
 

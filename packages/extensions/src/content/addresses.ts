@@ -1,4 +1,4 @@
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { translate } from "../shared/i18n.ts"
 
 /** Web pages find an extension's files under another address than the extension does. Each side is told the one that it can use. */

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { callOf } from "@ferrune/platform/script-call"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
 import { conditionOf } from "./condition.ts"
 import { MESSAGING_SCRIPT } from "./document-scripts.ts"

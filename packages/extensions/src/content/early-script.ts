@@ -1,4 +1,4 @@
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { isScript } from "./ascii.ts"
 import { conditionOf } from "./condition.ts"
 import type { ContentScripts } from "./content-scripts.ts"

@@ -1,5 +1,5 @@
 import type { FrameWorld, NativePage, PageFrame } from "@ferrune/platform"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 
 /** Each version has its own, and finds nothing in open pages that the one before it left there. */
 export const worldOf = ({ alias }: LoadedExtension): string => `extension ${alias}`

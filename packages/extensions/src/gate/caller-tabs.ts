@@ -1,9 +1,10 @@
 import type { ClosedPage } from "@ferrune/engine"
-import type { LoadedExtension } from "../loaded-extension.ts"
-import type { ExtensionTab } from "../tabs.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { handTarget, type Target } from "./injection.ts"
 import { partOf } from "./part.ts"
 import { handTab, type TabHandle } from "./tab-handle.ts"
+import type { ExtensionTab } from "./tabs.ts"
+import { tellClosedTab } from "./told-tabs.ts"
 import type { WholePartition } from "./whole-partition.ts"
 
 export type CallerTabs = ReturnType<typeof handTabs>
@@ -56,6 +57,7 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
       const added = tabs.listed.filter(({ row }) => row && !before.has(row.id))
       return [...(page ? [tabs.ofPage(page)] : []), ...added].map(hand)
     },
+    tellClosed: (closed: ClosedPage) => tellClosedTab(tabs, closed, extension),
     reopen: (closed: ClosedPage) => ifAny(tabs.ofRow(profile.closedTabs.reopen(closed) ?? "")),
     /** Gives the id of the group, which is new when none is named. */
     group: (ids: ReadonlyArray<number>, group?: string) => tabs.groupIdOf(profile.groups.add(rowsOf(ids), group)),

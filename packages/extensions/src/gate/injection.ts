@@ -1,7 +1,7 @@
 import { type NativePage, type PageFrame, runInFrame } from "@ferrune/platform"
 import { onlyAt } from "../content/script-text.ts"
 import { shownAddress } from "../content/shown-address.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { UserStyles } from "./user-styles.ts"
 import type { WholePartition } from "./whole-partition.ts"
 

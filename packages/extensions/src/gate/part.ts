@@ -1,6 +1,7 @@
 import { isConnectable } from "../content/connectable-pages.ts"
 import type { World } from "../content/world.ts"
 import type { Sent } from "../shared/sent.ts"
+import { tellTab } from "./told-tabs.ts"
 import type { WholePartition } from "./whole-partition.ts"
 
 export type Part = ReturnType<typeof makePart>
@@ -29,7 +30,7 @@ const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, wor
         frameId: worlds.frameIdOf(page, frame),
         documentId: frame.document.id,
         documentLifecycle: "active",
-        tab: tabs.describe(tabs.ofPage(page), extension),
+        tab: tellTab(tabs, tabs.ofPage(page), extension),
       }
     },
     /** Nothing when no script listens there. */

@@ -1,5 +1,5 @@
 import type { TabsForExtensions } from "@ferrune/engine"
-import type { ExtensionTab, Place } from "../tabs.ts"
+import type { ExtensionTab, Place } from "./tabs.ts"
 
 type Places = ReadonlyMap<string, Place>
 

@@ -1,8 +1,8 @@
 import type { SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { NativeCookie, NativeSession } from "@ferrune/platform"
-import { fetchAsUser } from "../fetch-as-user.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { LeftOpenSites } from "../shared/session-fetch.ts"
+import { fetchAsUser } from "./fetch-as-user.ts"
 
 export type SiteData = ReturnType<typeof handData>
 

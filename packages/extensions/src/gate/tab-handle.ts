@@ -1,9 +1,10 @@
 import { capturePng, DRIVER_WORLD, runIsolated, unlessGone } from "@ferrune/platform"
-import type { ActionLook } from "../action-state.ts"
-import { FILE_ADDRESS } from "../file-address.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { ActionLook } from "../extension/action-state.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { FILE_ADDRESS } from "../files/file-address.ts"
 import { describeFrame } from "./frame-details.ts"
 import { partOf } from "./part.ts"
+import { tellTab } from "./told-tabs.ts"
 import type { WholePartition } from "./whole-partition.ts"
 
 /** One of a page's documents. Without a word about it all are meant. */
@@ -39,7 +40,7 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
   return {
     id,
     /** With address and title only for those that may know them. */
-    tell: (): object => tabs.describe(find(), extension),
+    tell: (): object => tellTab(tabs, find(), extension),
     select: () => {
       const { page, row } = find()
       if (page) handlers.selectTab(page)

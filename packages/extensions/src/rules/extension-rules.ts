@@ -7,8 +7,8 @@ import {
   type RulesText,
   textOf,
 } from "@ferrune/platform"
-import type { LoadedExtension } from "../loaded-extension.ts"
-import { innerFile } from "../manifest/inner-file.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { innerFile } from "../files/inner-file.ts"
 import { compiledIn } from "./compiled-file.ts"
 import type { Rule } from "./rule.ts"
 

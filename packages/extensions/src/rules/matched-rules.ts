@@ -1,5 +1,5 @@
 import type { NativePage, RuleApplied } from "@ferrune/platform"
-import type { LoadedExtension } from "../loaded-extension.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 
 interface Matched {
   readonly rule: { readonly ruleId: number; readonly rulesetId: string }

@@ -1,4 +1,4 @@
-import { regexProblems } from "../expressions.ts"
+import { regexProblems } from "./expressions.ts"
 import type { Rule } from "./rule.ts"
 
 export const LIMITS = {

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, expect, test } from "vitest"
-import { idOfKey } from "../manifest/identity.ts"
+import { idOfKey } from "../extension/manifest/identity.ts"
 import { installedIn, markRemoved, settle, tidy, unpackInto } from "./installed-files.ts"
 import { Publisher } from "./package-fixture.ts"
 import { offerIn } from "./store-client.ts"

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, rmdir, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { manifestIn, readManifest } from "../manifest/manifest.ts"
+import { manifestIn, readManifest } from "../extension/manifest/manifest.ts"
 import type { Manifest } from "../shared/manifest.ts"
 import { readPackage } from "./package-file.ts"
 import { unpack } from "./unpack.ts"

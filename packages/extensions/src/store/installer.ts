@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises"
-import type { LoadedExtension } from "../loaded-extension.ts"
-import { manifestName } from "../manifest/display-name.ts"
-import { readMessagesIn } from "../manifest/messages.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { manifestName } from "../extension/manifest/display-name.ts"
+import { readMessagesIn } from "../extension/manifest/messages.ts"
 import type { PartitionExtensions } from "../partition-extensions.ts"
 import type { Manifest } from "../shared/manifest.ts"
 import {

@@ -1,5 +1,5 @@
 import { createHash, createPublicKey, verify } from "node:crypto"
-import { idOfKey } from "../manifest/identity.ts"
+import { idOfKey } from "../extension/manifest/identity.ts"
 
 /** A signed extension as a store hands it out: a header with keys and signatures, then a zip archive. */
 interface PackageFile {

@@ -2,7 +2,7 @@ import { createHash, generateKeyPairSync, type KeyObject, sign } from "node:cryp
 import { readdirSync, readFileSync, statSync } from "node:fs"
 import { join, relative } from "node:path"
 import { zipSync } from "fflate"
-import { idOfKey } from "../manifest/identity.ts"
+import { idOfKey } from "../extension/manifest/identity.ts"
 import { signedBytes } from "./package-file.ts"
 
 const numberBytes = (value: number): Buffer => {

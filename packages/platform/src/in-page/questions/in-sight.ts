@@ -5,7 +5,7 @@ export const waitForSight = ({ ask, hear, replace, apply }: PagePort): void => {
   const Later = Promise
   const { toLowerCase } = ""
   const isHidden = Object.getOwnPropertyDescriptor(Document.prototype, "hidden")?.get as () => boolean
-  /** It then takes itself for shown wherever it lies. */
+  /** A program has the page, which then takes itself for shown wherever it lies. */
   let isDriven = false
   hear("driven", (news) => {
     isDriven = news === "true"

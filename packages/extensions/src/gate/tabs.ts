@@ -1,9 +1,7 @@
 import type { SidebarTab, TabsForExtensions } from "@ferrune/engine"
-import { Emitter, isFrozen, type NativePage, type NativePageEvent } from "@ferrune/platform"
-import { Pins } from "./gate/pins.ts"
-import type { LoadedExtension } from "./loaded-extension.ts"
+import { Emitter, type NativePage, type NativePageEvent } from "@ferrune/platform"
 import { Numbered } from "./numbered.ts"
-import { MAIN_WINDOW } from "./window-id.ts"
+import { Pins } from "./pins.ts"
 
 const NO_GROUP = -1
 
@@ -50,12 +48,6 @@ interface TabsEvents {
   readonly gone: NativePage
   /** The user turned to it. */
   readonly pressed: NativePage
-}
-
-/** A page without an address or a frame is about to load its first document. */
-const statusOf = (page: NativePage | undefined): "unloaded" | "loading" | "complete" => {
-  if (page === undefined) return "unloaded"
-  return page.isLoading || page.url === "" || page.frame === undefined ? "loading" : "complete"
 }
 
 /** Sleeping tabs get ids that no page has. */
@@ -206,44 +198,8 @@ export class Tabs extends Emitter<TabsEvents> {
     if (this.#pages.delete(page.id)) this.emit("gone", page)
   }
 
-  /** Only extensions that may know where the user is are told. */
-  describe(tab: ExtensionTab, extension: LoadedExtension): object {
-    const { id, page, row } = tab
-    const { index, isPinned } = this.placeOf(tab)
-    const isActive = row ? row.id === this.#sidebar.active() : this.#isAlone(tab)
-    const bounds = page?.view.bounds
-    const favicon = this.faviconOf(tab)
-    const opener = this.openerOf(tab)
-    return {
-      id,
-      index,
-      windowId: MAIN_WINDOW,
-      active: isActive,
-      highlighted: isActive,
-      selected: isActive,
-      pinned: isPinned,
-      audible: page?.isAudible ?? false,
-      mutedInfo: { muted: page?.isMuted ?? false },
-      autoDiscardable: true,
-      discarded: page === undefined,
-      frozen: page !== undefined && isFrozen(page),
-      incognito: this.isPrivate,
-      groupId: this.groupIdOf(row?.group),
-      splitViewId: -1,
-      status: statusOf(page),
-      ...(bounds ? { width: bounds.width, height: bounds.height } : {}),
-      lastAccessed: isActive ? Date.now() : (row?.lastShown ?? Date.now()),
-      ...(opener ? { openerTabId: opener.id } : {}),
-      ...(this.maySee(tab, extension)
-        ? { url: this.urlOf(tab), title: this.titleOf(tab), ...(favicon ? { favIconUrl: favicon } : {}) }
-        : {}),
-    }
-  }
-
-  /** The user pressed something of the extension's there. Gives what that may know of the tab then. */
-  openTo(extension: LoadedExtension, tab: AwakeTab): object {
-    extension.call(tab.page.id, tab.page.url)
-    return this.describe(tab, extension)
+  isActive(tab: ExtensionTab): boolean {
+    return tab.row ? tab.row.id === this.#sidebar.active() : this.#isAlone(tab)
   }
 
   placeOf(tab: ExtensionTab): Place {
@@ -282,10 +238,6 @@ export class Tabs extends Emitter<TabsEvents> {
 
   faviconOf({ page, row }: ExtensionTab): string | undefined {
     return (page && this.#favicons.get(page)) ?? row?.favicon ?? undefined
-  }
-
-  maySee(tab: ExtensionTab, extension: LoadedExtension): boolean {
-    return extension.has("tabs") || extension.reachesPage(tab.page?.id ?? -1, this.urlOf(tab))
   }
 
   ofRow(row: string): ExtensionTab | undefined {

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { Manifest } from "../shared/manifest.ts"
+import type { Manifest } from "../../shared/manifest.ts"
 import { parseCommented } from "./commented-json.ts"
 
 const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>

@@ -3,11 +3,11 @@ import { extname, posix } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { FrameTree, NativePage, PageFrame, PausedRequest, RequestAnswer } from "@ferrune/platform"
 import { fits } from "@ferrune/platform/shared/glob.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { API_SCRIPT } from "../extension/manifest/native-manifest.ts"
+import { matchesPattern } from "../shared/match-pattern.ts"
 import { FILE_ADDRESS } from "./file-address.ts"
-import type { LoadedExtension } from "./loaded-extension.ts"
-import { innerFile } from "./manifest/inner-file.ts"
-import { API_SCRIPT } from "./manifest/native-manifest.ts"
-import { matchesPattern } from "./shared/match-pattern.ts"
+import { innerFile } from "./inner-file.ts"
 
 const TYPES: Readonly<Record<string, string>> = {
   ".html": "text/html",

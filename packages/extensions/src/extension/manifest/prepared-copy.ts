@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto"
 import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { dirname, join, posix, relative } from "node:path"
-import type { Manifest } from "../shared/manifest.ts"
+import type { Manifest } from "../../shared/manifest.ts"
 import { type Allowed, API_SCRIPT, type NativePlace, nativeManifest } from "./native-manifest.ts"
 
 interface CopyOptions extends Omit<NativePlace, "worker"> {

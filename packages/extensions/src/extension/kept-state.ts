@@ -1,11 +1,11 @@
 import { mkdir, readFile, rename, writeFile } from "node:fs/promises"
 import { dirname } from "node:path"
-import type { Alarm } from "./api/alarms.ts"
-import type { MenuItemRecord } from "./api/menus.ts"
-import type { PageRule } from "./api/page-rules.ts"
-import type { RegisteredScript } from "./content/registered-script.ts"
-import type { UserScript, UserWorld } from "./content/user-script.ts"
-import type { Rule } from "./rules/rule.ts"
+import type { Alarm } from "../api/alarms.ts"
+import type { MenuItemRecord } from "../api/menus.ts"
+import type { PageRule } from "../api/page-rules.ts"
+import type { RegisteredScript } from "../content/registered-script.ts"
+import type { UserScript, UserWorld } from "../content/user-script.ts"
+import type { Rule } from "../rules/rule.ts"
 
 /** What the browser keeps for an extension, beside what the extension stores itself. */
 export interface Kept {

@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import type { NativeLoading } from "./native-loading.ts"
+import type { NativeLoading } from "../extension/native-loading.ts"
 
 /**
  * Chromium clears what an extension stored only when it ends one that it knows. So the copy, which nothing is left of but its

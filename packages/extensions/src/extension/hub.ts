@@ -1,7 +1,7 @@
 import { type Chromium, type DevTools, type DevToolsSession, helperPage, resultOf } from "@ferrune/platform"
-import { escaped } from "./content/ascii.ts"
+import { escaped } from "../content/ascii.ts"
+import type { Sent } from "../shared/sent.ts"
 import { RELAY_SCRIPT } from "./context-scripts.ts"
-import type { Sent } from "./shared/sent.ts"
 import { StoredItems } from "./stored-items.ts"
 import { hearFailedWorkers } from "./worker-failures.ts"
 

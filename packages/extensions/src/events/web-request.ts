@@ -1,7 +1,7 @@
 import type { RequestListener, RequestNews, RequestWatch, SignInAnswer } from "@ferrune/platform"
 import type { ApiFunctions } from "../api/api.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { WholePartition } from "../gate/whole-partition.ts"
-import type { LoadedExtension } from "../loaded-extension.ts"
 import type { RequestFilter } from "../shared/request-filter.ts"
 import { FrameNumbers } from "./frame-numbers.ts"
 

@@ -1,7 +1,7 @@
 import type { ProfileForExtensions } from "@ferrune/engine"
 import type { NativePage } from "@ferrune/platform"
-import type { LoadedExtension } from "./loaded-extension.ts"
-import type { UpdateCheck } from "./store/installer.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import type { UpdateCheck } from "../store/installer.ts"
 
 /** What the application does for the extensions of one partition. */
 export interface PartitionHandlers {

@@ -3,7 +3,7 @@ import { build } from "esbuild"
 
 const textOf = async (name: string, define = {}): Promise<string> => {
   const { outputFiles } = await build({
-    entryPoints: [join(import.meta.dirname, "in-page", name)],
+    entryPoints: [join(import.meta.dirname, "../in-page", name)],
     bundle: true,
     format: "iife",
     write: false,

@@ -1,5 +1,5 @@
 import { HELPER_ID } from "@ferrune/platform"
-import type { Manifest } from "../shared/manifest.ts"
+import type { Manifest } from "../../shared/manifest.ts"
 
 export const API_SCRIPT = "ferrune-api.js"
 

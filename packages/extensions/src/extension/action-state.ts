@@ -1,4 +1,4 @@
-import type { Icon, Manifest } from "./shared/manifest.ts"
+import type { Icon, Manifest } from "../shared/manifest.ts"
 
 export interface ActionLook {
   readonly title?: string

@@ -1,9 +1,9 @@
 import { Emitter, ExtensionPopup, type HostDocument, type NativeSession, type PopupPlace } from "@ferrune/platform"
-import type { ApiFunctions } from "./api/api.ts"
+import type { ApiFunctions } from "../api/api.ts"
+import type { Tabs } from "../gate/tabs.ts"
+import { MAIN_WINDOW } from "../gate/window-id.ts"
 import { featuresFor } from "./frame-features.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
-import type { Tabs } from "./tabs.ts"
-import { MAIN_WINDOW } from "./window-id.ts"
 
 const CORNER = 80
 

@@ -1,6 +1,6 @@
 import type { SidebarGroup } from "@ferrune/engine"
-import { describeGroup } from "./api/tab-groups.ts"
-import type { WholePartition } from "./gate/whole-partition.ts"
+import { describeGroup } from "../api/tab-groups.ts"
+import type { WholePartition } from "../gate/whole-partition.ts"
 import { movedRows } from "./moved-rows.ts"
 
 const without = (groups: ReadonlyMap<string, SidebarGroup>, others: ReadonlyMap<string, SidebarGroup>) =>

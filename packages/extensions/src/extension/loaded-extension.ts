@@ -1,16 +1,16 @@
 import { randomBytes } from "node:crypto"
 import { isDeepStrictEqual } from "node:util"
+import { FILE_ADDRESS } from "../files/file-address.ts"
+import type { Manifest } from "../shared/manifest.ts"
+import { isSite, matchesPattern, withoutPath } from "../shared/match-pattern.ts"
+import type { Sent } from "../shared/sent.ts"
 import { ActionState } from "./action-state.ts"
-import { FILE_ADDRESS } from "./file-address.ts"
 import type { Hub } from "./hub.ts"
 import type { KeptState } from "./kept-state.ts"
 import { localesFor, localized, manifestName, parseMessages } from "./manifest/display-name.ts"
 import { idOfKey } from "./manifest/identity.ts"
 import { readMessagesIn } from "./manifest/messages.ts"
 import { nativeRights } from "./manifest/native-manifest.ts"
-import type { Manifest } from "./shared/manifest.ts"
-import { isSite, matchesPattern, withoutPath } from "./shared/match-pattern.ts"
-import type { Sent } from "./shared/sent.ts"
 
 interface ExtensionPlace {
   /** The id that the store and the user know. */

@@ -1,8 +1,8 @@
 import type { ControlledFrame, NativePage, PageFrame } from "@ferrune/platform"
-import { FILE_ADDRESS } from "./file-address.ts"
-import { describeFrame } from "./gate/frame-details.ts"
-import type { WholePartition } from "./gate/whole-partition.ts"
-import type { ExtensionTab } from "./tabs.ts"
+import { FILE_ADDRESS } from "../files/file-address.ts"
+import { describeFrame } from "../gate/frame-details.ts"
+import type { ExtensionTab } from "../gate/tabs.ts"
+import type { WholePartition } from "../gate/whole-partition.ts"
 
 const ERROR = "net::ERR_FAILED"
 

@@ -1,8 +1,9 @@
 import type { NativePage } from "@ferrune/platform"
-import type { WholePartition } from "./gate/whole-partition.ts"
+import type { ExtensionTab, Place, TabChange } from "../gate/tabs.ts"
+import { maySee, tellTab } from "../gate/told-tabs.ts"
+import type { WholePartition } from "../gate/whole-partition.ts"
+import { MAIN_WINDOW } from "../gate/window-id.ts"
 import { movedRows } from "./moved-rows.ts"
-import type { ExtensionTab, Place, TabChange } from "./tabs.ts"
-import { MAIN_WINDOW } from "./window-id.ts"
 
 /** What extensions last heard of a tab that no page tells. */
 interface Told extends Place {
@@ -42,10 +43,10 @@ export const makeTabEvents = (
   const tellUpdate = (tab: ExtensionTab, change: TabChange) => {
     const { url: _, title: __, favIconUrl: ___, ...open } = change
     for (const extension of all()) {
-      const known = tabs.maySee(tab, extension) ? change : open
+      const known = maySee(tabs, tab, extension) ? change : open
       if (Object.keys(known).length === 0) continue
       const { status } = change
-      const described = { ...tabs.describe(tab, extension), ...(status ? { status } : {}) }
+      const described = { ...tellTab(tabs, tab, extension), ...(status ? { status } : {}) }
       extension.tell("tabs.onUpdated", tab.id, known, described)
     }
   }
@@ -75,7 +76,7 @@ export const makeTabEvents = (
     for (const [row, { id }] of now) {
       const tab = before.has(row) ? undefined : tabs.find(id)
       if (tab === undefined) continue
-      for (const extension of all()) extension.tell("tabs.onCreated", tabs.describe(tab, extension))
+      for (const extension of all()) extension.tell("tabs.onCreated", tellTab(tabs, tab, extension))
       const opener = tabs.openerOf(tab)?.page
       if (opener) heard.opened(tab, opener)
     }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
-import { PatternSet } from "../shared/match-pattern.ts"
+import { manifestIcon } from "../../files/icon-file.ts"
+import { PatternSet } from "../../shared/match-pattern.ts"
 import { manifestName } from "./display-name.ts"
-import { manifestIcon } from "./icon-file.ts"
 import { readManifest } from "./manifest.ts"
 import { withScript } from "./prepared-copy.ts"
 

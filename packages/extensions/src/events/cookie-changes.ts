@@ -1,6 +1,6 @@
 import type { NativeCookie } from "@ferrune/platform"
-import { describeCookie } from "./api/cookies.ts"
-import type { WholePartition } from "./gate/whole-partition.ts"
+import { describeCookie } from "../api/cookies.ts"
+import type { WholePartition } from "../gate/whole-partition.ts"
 
 const EVENT = "cookies.onChanged"
 /** Chromium tells of no changes, so they are looked for. */
@@ -57,7 +57,6 @@ export const makeCookieChanges = ({ session, tabs, all }: WholePartition) => {
   }
 
   return {
-    api: {},
     refresh: () => {
       if (timer !== undefined || listeners().length === 0) return
       timer = setInterval(tick, EVERY_MS).unref()
