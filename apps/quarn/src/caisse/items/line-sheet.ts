@@ -109,6 +109,8 @@ export const lineVerbs: Readonly<Record<string, Verb>> = {
   }),
   seat: onLine((till, line, seat) => {
     line.seat = Number(seat) || 0
+    // The sheet saves it, or whoever leaves the ticket.
+    if (till.state.ticket !== null) till.state.ownTickets.add(till.state.ticket.id)
     till.render()
   }),
   "line-save": onLine((till) => {

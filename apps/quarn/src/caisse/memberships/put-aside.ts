@@ -1,7 +1,7 @@
 import { RegisterFailure, type RegisterReply } from "../register/register-client.ts"
 import { dropTicket } from "../ticket/current-ticket.ts"
 import { refusesPaid } from "../ticket/leaving.ts"
-import { persistTicket } from "../ticket/save-ticket.ts"
+import { saveChanges } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
 const KEPT = "Le ticket reste ouvert."
@@ -15,7 +15,9 @@ const hold = async (till: Till): Promise<void> => {
   const { state, settings, register } = till
   const { ticket, client } = state
   if (ticket === null) return
-  await persistTicket(till, true)
+  const saved = await saveChanges(till)
+  // The save told why. The shelf would get the ticket without its last change.
+  if (saved.status >= 400) return
   const request = { op: "createFromTicket", ticketId: ticket.id, clientId: client?.id }
   const { status, j } = await register.ask(`/api/holds${settings.shopQuery}`, request)
   const { holdId } = j as { readonly holdId?: string }

@@ -3,7 +3,7 @@ import type { Ticket } from "../records/ticket.ts"
 import type { RegisterReply } from "../register/register-client.ts"
 import { eur, r2 } from "../rules/money.ts"
 import { closeTicket } from "../ticket/current-ticket.ts"
-import { saveTicket } from "../ticket/save-ticket.ts"
+import { isUnsaved, saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { recordDeferredCheques } from "./record-deferred-cheques.ts"
 
@@ -16,11 +16,12 @@ const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
 }
 
 /** A ticket of what was added after the register had sold the rest, which the till learned late. */
-const addedSince = ({ state, newId }: Till, { ticketId, items = [] }: Sale): Ticket | null => {
+const addedSince = (till: Till, { ticketId, items = [] }: Sale): Ticket | null => {
+  const { state, newId } = till
   const ticket = state.ticket?.id === ticketId ? state.ticket : state.register.tickets[ticketId]
   const sold = new Map(items.map(({ lineId, qty }) => [lineId, qty]))
   // A register that doesn't say which lines it sold sold all of them.
-  if (ticket === undefined || sold.size === 0 || sold.has(undefined as never)) return null
+  if (ticket === undefined || !isUnsaved(till, ticketId) || sold.size === 0 || sold.has(undefined as never)) return null
   const lines = ticket.lines
     .map((line) => ({ ...line, qty: line.qty - (sold.get(line.lineId) ?? 0) }))
     .filter(({ qty }) => qty > 0)

@@ -64,11 +64,11 @@ const takeState = (till: Till, ticketId: string, shop: RegisterReply): void => {
   till.render()
 }
 
-/** The register took too long: whether there is a sale now is asked, never guessed. */
+/** The register took too long, or its answer got lost on the way: whether there is a sale now is asked, never guessed. */
 export const recoverSettleTimeout = async (
   till: Till,
   ticketId: string,
-  pending: Promise<RegisterAnswer> | undefined,
+  pending?: Promise<RegisterAnswer>,
 ): Promise<void> => {
   const { state } = till
   const answered = pending?.then(

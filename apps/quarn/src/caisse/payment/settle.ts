@@ -1,10 +1,11 @@
 import { spentPoints } from "../customers/redemption.ts"
 import type { PayState } from "../records/payment.ts"
+import type { Payment, Sale } from "../records/sale.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { subjectOf } from "../register/offline-queue.ts"
 import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
-import { persistTicket } from "../ticket/save-ticket.ts"
+import { persistTicket, saveChanges } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, payAmounts } from "./amounts.ts"
 import { beforePayment } from "./collecting.ts"
@@ -32,18 +33,38 @@ const settleRequest = (till: Till, ticket: Ticket, pay: PayState): Payload => ({
   ...till.addOns.fields("settleFields", ticket, pay),
 })
 
-/** The register settles the ticket as it knows it, so it must know the last change. Answers whether it can. */
-const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => {
-  const { state, register } = till
-  await state.saves.quiet(ticket.id)
-  if (state.pendingSave !== null || state.ownTickets.has(ticket.id)) await persistTicket(till, true)
-  return !register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)
-}
-
 const refuseOffline = (till: Till): void => {
   if (addOnSettles(till, { attempted: false })) return
   till.toast(`${offlineSaleMessage(till)} La commande est sauvegardée.`, "error")
-  void persistTicket(till, true)
+  void saveChanges(till)
+}
+
+/** The register is there, and what it refused first holds up all that waits behind it. */
+const tellHoldUp = ({ state, register, toast }: Till): void => {
+  const [first] = register.waiting()
+  const holder = state.register.tickets[subjectOf(first?.payload ?? {}) ?? ""]
+  toast(
+    holder === undefined
+      ? "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse."
+      : `${holder.label} : le serveur refuse cette commande, qui retient les suivantes. Ouvrez-la et touchez « Libérer », puis encaissez.`,
+    "error",
+  )
+}
+
+/**
+ * The register settles the ticket as it knows it, so it must know the last change. Tells why it doesn't, and answers
+ * whether it does.
+ */
+const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => {
+  const { state, register } = till
+  await state.saves.quiet(ticket.id)
+  const { status, j } = await saveChanges(till)
+  // The save told why.
+  if (status >= 400 || j.ok === false) return false
+  if (!register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)) return true
+  if (register.online()) tellHoldUp(till)
+  else refuseOffline(till)
+  return false
 }
 
 /** The settlement may have arrived all the same: the next try finds out. */
@@ -74,18 +95,26 @@ const takeOfferChange = async (till: Till): Promise<void> => {
   till.render()
 }
 
-/**
- * The sale of a ticket that the register no longer has. Chromium may have made it: when a connection ends before the answer,
- * it sends the settlement again by itself.
- */
-const settledBefore = (ticketId: string, { error, sales }: RegisterReply) =>
-  error === "no_ticket" ? saleOf(sales, ticketId) : undefined
+const paidWith = (payments: ReadonlyArray<Payment> = []): string =>
+  JSON.stringify(payments.map(({ method, amount, tendered, ref }) => [method, amount, tendered, ref]))
 
-const takeRefusal = (till: Till, ticketId: string, { status, j }: RegisterAnswer): void => {
+/**
+ * This till's own sale of a ticket that the register no longer has: of an earlier try, or of this one, which Chromium sends
+ * again by itself when a connection ends before the answer. Another till's sale has taken other payments.
+ */
+const settledBefore = ({ state }: Till, ticketId: string, { error, sales }: RegisterReply): Sale | undefined => {
+  const sale = error === "no_ticket" ? saleOf(sales, ticketId) : undefined
+  const isOwn = state.unconfirmedTickets.has(ticketId) || paidWith(sale?.payments) === paidWith(state.pay?.payments)
+  return isOwn ? sale : undefined
+}
+
+const takeRefusal = async (till: Till, ticketId: string, { status, j }: RegisterAnswer): Promise<void> => {
   const code = j.error ?? ""
-  const before = settledBefore(ticketId, j)
+  const before = settledBefore(till, ticketId, j)
   if (before !== undefined) completeSale(till, { ...j, sale: before })
   else if (status >= 500 && addOnSettles(till, { attempted: true, status })) return
+  // Not the register said so, but something on the way to it.
+  else if (status >= 500 && code === "") await recoverSettleTimeout(till, ticketId)
   else if (till.addOns.takes("settleError", code, j, status)) return
   else if (till.settings.retail && code === "offer_expired") void takeOfferChange(till)
   else till.toast(REFUSALS[code] ?? "Échec", "error")
@@ -115,11 +144,7 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
   }
   busy(true)
   try {
-    if (!(await savedLastChange(till, ticket))) {
-      busy(false)
-      refuseOffline(till)
-      return
-    }
+    if (!(await savedLastChange(till, ticket))) return busy(false)
     // Saving it brought the register's offers onto it.
     if (!payAmounts(ticket, pay).settled) {
       busy(false)
@@ -130,7 +155,7 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
     busy(false)
     register.markContact()
     if (answer.status < 400) completeSale(till, answer.j)
-    else if (!takeHeldReply(till, ticket.id)) takeRefusal(till, ticket.id, answer)
+    else if (!takeHeldReply(till, ticket.id)) await takeRefusal(till, ticket.id, answer)
   } catch (error) {
     busy(false)
     await takeFailure(till, ticket.id, error)

@@ -30,14 +30,15 @@ const within = (till: Till, pending: Promise<RegisterAnswer>, millis: number): P
 
 const takesTable = (operation: RegisterOperation): boolean => operation === "moveTicket" || operation === "reserve"
 
-const isDone = ({ tables, sales }: RegisterReply, asked: Payload): boolean => {
-  const { ticketId, toTableId, tableId, name, time } = asked
+const isDone = ({ tables }: RegisterReply, { ticketId, toTableId, tableId, name, time }: Payload): boolean => {
   const table = tables?.[String(toTableId ?? tableId)]
-  // A ticket that is sold needs no table any more.
-  if (ticketId !== undefined)
-    return table?.ticketId === ticketId || sales?.some((sale) => sale.ticketId === ticketId) === true
+  if (ticketId !== undefined) return table?.ticketId === ticketId
   return table?.status === "reserved" && table.name === name && table.time === time
 }
+
+/** A ticket that was sold while its move waited needs no table any more. */
+const isSold = ({ sales }: RegisterReply, { ticketId }: Payload): boolean =>
+  sales?.some((sale) => sale.ticketId === ticketId) === true
 
 type Options = {
   readonly till: () => Till
@@ -74,12 +75,16 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   }
 
   /** What was done before, without an answer, is refused now: the table is taken, by the same ticket or guests. */
-  const unlessDone = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
+  const unlessDone = async (
+    operation: RegisterOperation,
+    payload: Payload,
+    waited = false,
+  ): Promise<RegisterAnswer> => {
     const answer = await request(operation, payload)
     if (answer.status < 400 || !takesTable(operation)) return answer
     const asked = order.ask(subjectOf(payload))
     const shop = await fetchState().catch(() => null)
-    if (shop === null || !isDone(shop, payload)) return answer
+    if (shop === null || !(isDone(shop, payload) || (waited && isSold(shop, payload)))) return answer
     const j = { ...shop, ok: true }
     order.answered(j, asked)
     return { status: 200, j }
@@ -176,7 +181,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   const replay = makeReplay({
     till,
     queue,
-    call,
+    call: (operation, payload = {}) => unlessDone(operation, payload, true),
     inOrder,
     changed: (ticketId) => order.changed(ticketId),
     absorb,

@@ -3,7 +3,7 @@ import { addressOf } from "../rules/address.ts"
 import type { Till } from "../till.ts"
 import { findLine } from "./lines.ts"
 import { parkEntry } from "./parked-tickets.ts"
-import { persistTicket } from "./save-ticket.ts"
+import { saveChanges } from "./save-ticket.ts"
 
 /** Only what came from the catalogue can be altered or repaired. */
 export const afterSalesEligible = ({ settings }: Till, line: Line): boolean =>
@@ -33,6 +33,6 @@ export const openAfterSales = async (till: Till, lineId: string): Promise<void> 
   const link = afterSalesLink(till, line)
   parkEntry(till, state.ticket.id, state.client)
   till.open(null)
-  await persistTicket(till, true)
+  await saveChanges(till)
   till.go(link)
 }

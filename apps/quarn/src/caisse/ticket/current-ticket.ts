@@ -5,7 +5,7 @@ import type { RegisterAnswer } from "../register/register-client.ts"
 import { withoutTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { takeParked } from "./parked-tickets.ts"
-import { forgetPendingSave, persistTicket, sendPendingSave } from "./save-ticket.ts"
+import { forgetPendingSave, isUnsaved, persistTicket, sendPendingSave } from "./save-ticket.ts"
 
 /** The ticket of the register as one to work on; changes reach the register through saves alone. */
 export const copyTicket = (ticket: RegisterTicket): Ticket => ({
@@ -55,6 +55,8 @@ const askToDrop = async (till: Till, ticketId: string): Promise<RegisterAnswer> 
   ownTickets.add(ticketId)
   await sendPendingSave(till)
   await saves.quiet(ticketId)
+  // The save that was taken last took the mark away.
+  ownTickets.add(ticketId)
   const answer = await till.register.send("voidTicket", { ticketId })
   if (!answer.offline) ownTickets.delete(ticketId)
   till.register.absorb(answer.j)
@@ -101,9 +103,11 @@ export const openCounterTicket = (till: Till): void => {
   showOrder(till)
 }
 
-/** Takes up an open ticket; the one that is being worked on already is newer than the register's. */
+/** Takes up an open ticket. The one that is being worked on already is only newer here if it was changed here. */
 export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
-  if (till.state.ticket?.id !== ticket.id) setTicket(till, copyTicket(ticket))
+  const { ticket: current } = till.state
+  if (current?.id !== ticket.id) setTicket(till, copyTicket(ticket))
+  else if (!isUnsaved(till, ticket.id)) Object.assign(current, copyTicket(ticket))
   showOrder(till)
 }
 

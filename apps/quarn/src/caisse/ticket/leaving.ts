@@ -1,7 +1,7 @@
 import type { Till } from "../till.ts"
 import { letGo, setTicket, voidTicket } from "./current-ticket.ts"
 import { parkEntry } from "./parked-tickets.ts"
-import { persistTicket } from "./save-ticket.ts"
+import { saveChanges } from "./save-ticket.ts"
 
 const showFloor = (till: Till): void => {
   till.state.view = "floor"
@@ -12,7 +12,7 @@ const showFloor = (till: Till): void => {
 export const leaveTicket = async (till: Till): Promise<void> => {
   const { ticket } = till.state
   if (ticket?.lines.length !== 0) {
-    void persistTicket(till, true)
+    void saveChanges(till)
     setTicket(till, null)
     return showFloor(till)
   }
@@ -38,7 +38,7 @@ export const parkTicket = (till: Till): void => {
   const { ticket, client, pay } = state
   if (ticket === null || ticket.lines.length === 0 || refusesPaid(till)) return
   parkEntry(till, ticket.id, client, pay?.payments)
-  void persistTicket(till, true)
+  void saveChanges(till)
   setTicket(till, null)
   state.sheet = null
   showFloor(till)

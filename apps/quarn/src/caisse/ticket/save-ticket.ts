@@ -148,6 +148,10 @@ export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
   return pending.answer
 }
 
+/** Something was changed here that the register has yet to take. What wasn't may be newer there, and isn't to be saved. */
+export const isUnsaved = ({ state }: Till, ticketId: string): boolean =>
+  state.pendingSave?.ticket.id === ticketId || state.ownTickets.has(ticketId)
+
 /** Saves the current ticket with the register: at once, or when the changes pause. */
 export const persistTicket = (till: Till, immediate = false): Promise<RegisterAnswer> => {
   const { state, environment } = till
@@ -157,4 +161,10 @@ export const persistTicket = (till: Till, immediate = false): Promise<RegisterAn
   environment.clearTimeout(pending.timer)
   pending.timer = environment.setTimeout(() => void sendPendingSave(till), SAVE_DEBOUNCE_MS)
   return pending.answer
+}
+
+/** Has the register know at once what was changed here of the current ticket. */
+export const saveChanges = (till: Till): Promise<RegisterAnswer> => {
+  const { ticket } = till.state
+  return ticket !== null && isUnsaved(till, ticket.id) ? persistTicket(till, true) : Promise.resolve(NOTHING_SENT)
 }
