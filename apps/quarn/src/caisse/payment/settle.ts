@@ -108,14 +108,13 @@ const settledBefore = ({ state }: Till, ticketId: string, { error, sales }: Regi
   return isOwn ? sale : undefined
 }
 
-const takeRefusal = async (till: Till, ticketId: string, { status, j }: RegisterAnswer): Promise<void> => {
+/** Something on the way to the register answered in its place: the sale may be made all the same. */
+const saysNothing = ({ status, j }: RegisterAnswer): boolean =>
+  status < 400 || (status >= 500 && !j.error)
+
+const takeRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
   const code = j.error ?? ""
-  const before = settledBefore(till, ticketId, j)
-  if (before !== undefined) completeSale(till, { ...j, sale: before })
-  else if (status >= 500 && addOnSettles(till, { attempted: true, status })) return
-  // Not the register said so, but something on the way to it.
-  else if (status >= 500 && code === "") await recoverSettleTimeout(till, ticketId)
-  else if (till.addOns.takes("settleError", code, j, status)) return
+  if (till.addOns.takes("settleError", code, j, status)) return
   else if (till.settings.retail && code === "offer_expired") void takeOfferChange(till)
   else till.toast(REFUSALS[code] ?? "Échec", "error")
 }
@@ -127,6 +126,17 @@ const takeHeldReply = (till: Till, ticketId: string): boolean => {
   till.state.heldReply = null
   completeSale(till, held.reply)
   return true
+}
+
+const takeAnswer = async (till: Till, ticketId: string, answer: RegisterAnswer): Promise<void> => {
+  const { status, j } = answer
+  if (status < 400 && j.sale !== undefined) return completeSale(till, j)
+  if (takeHeldReply(till, ticketId)) return
+  const before = settledBefore(till, ticketId, j)
+  if (before !== undefined) return completeSale(till, { ...j, sale: before })
+  if (status >= 500 && addOnSettles(till, { attempted: true, status })) return
+  if (saysNothing(answer)) await recoverSettleTimeout(till, ticketId)
+  else takeRefusal(till, answer)
 }
 
 const takeFailure = async (till: Till, ticketId: string, error: unknown): Promise<void> => {
@@ -154,8 +164,7 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
     const answer = await register.call("settle", settleRequest(till, ticket, pay), SETTLE_TIMEOUT_MS)
     busy(false)
     register.markContact()
-    if (answer.status < 400) completeSale(till, answer.j)
-    else if (!takeHeldReply(till, ticket.id)) await takeRefusal(till, ticket.id, answer)
+    await takeAnswer(till, ticket.id, answer)
   } catch (error) {
     busy(false)
     await takeFailure(till, ticket.id, error)

@@ -28,11 +28,13 @@ const within = (till: Till, pending: Promise<RegisterAnswer>, millis: number): P
   })
 }
 
-const takesTable = (operation: RegisterOperation): boolean => operation === "moveTicket" || operation === "reserve"
+const SEEN_WHEN_DONE: ReadonlyArray<RegisterOperation> = ["moveTicket", "reserve", "voidTicket"]
 
-const isDone = ({ tables }: RegisterReply, { ticketId, toTableId, tableId, name, time }: Payload): boolean => {
+const isDone = ({ tickets, tables }: RegisterReply, operation: RegisterOperation, asked: Payload): boolean => {
+  const { ticketId, toTableId, tableId, name, time } = asked
+  if (operation === "voidTicket") return tickets?.[String(ticketId)] === undefined
   const table = tables?.[String(toTableId ?? tableId)]
-  if (ticketId !== undefined) return table?.ticketId === ticketId
+  if (operation === "moveTicket") return table?.ticketId === ticketId
   return table?.status === "reserved" && table.name === name && table.time === time
 }
 
@@ -74,17 +76,20 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     return status === 200 && reply?.tickets ? reply : null
   }
 
-  /** What was done before, without an answer, is refused now: the table is taken, by the same ticket or guests. */
+  /**
+   * What was done before, without an answer, is refused now: the table is taken, by the same ticket or guests. And what is
+   * done now may be answered by something on the way that couldn't wait.
+   */
   const unlessDone = async (
     operation: RegisterOperation,
     payload: Payload,
     waited = false,
   ): Promise<RegisterAnswer> => {
     const answer = await request(operation, payload)
-    if (answer.status < 400 || !takesTable(operation)) return answer
+    if (answer.status < 400 || !SEEN_WHEN_DONE.includes(operation)) return answer
     const asked = order.ask(subjectOf(payload))
     const shop = await fetchState().catch(() => null)
-    if (shop === null || !(isDone(shop, payload) || (waited && isSold(shop, payload)))) return answer
+    if (shop === null || !(isDone(shop, operation, payload) || (waited && isSold(shop, payload)))) return answer
     const j = { ...shop, ok: true }
     order.answered(j, asked)
     return { status: 200, j }
