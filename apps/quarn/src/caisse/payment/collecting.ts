@@ -34,6 +34,8 @@ export const addPayment = (till: Till, payment: Payment): void => {
   }
   pay.entry = ""
   till.render()
+  // Another till may take payments for the same ticket.
+  void till.register.poll()
 }
 
 export const removePayment = (till: Till, position: string): void => {
@@ -48,6 +50,7 @@ export const startPaying = (till: Till): void => {
   state.pay = newPayState(state.ticket.covers)
   state.view = "pay"
   till.render()
+  void till.register.poll()
 }
 
 /** What the next payment may take; tells the user when that is nothing. */

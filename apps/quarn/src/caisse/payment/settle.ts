@@ -5,6 +5,7 @@ import type { Ticket } from "../records/ticket.ts"
 import { subjectOf } from "../register/offline-queue.ts"
 import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
+import { isClosedElsewhere, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { persistTicket, saveChanges } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, payAmounts } from "./amounts.ts"
@@ -109,8 +110,7 @@ const settledBefore = ({ state }: Till, ticketId: string, { error, sales }: Regi
 }
 
 /** Something on the way to the register answered in its place: the sale may be made all the same. */
-const saysNothing = ({ status, j }: RegisterAnswer): boolean =>
-  status < 400 || (status >= 500 && !j.error)
+const saysNothing = ({ status, j }: RegisterAnswer): boolean => status < 400 || (status >= 500 && !j.error)
 
 const takeRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
   const code = j.error ?? ""
@@ -155,6 +155,11 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
   busy(true)
   try {
     if (!(await savedLastChange(till, ticket))) return busy(false)
+    if (isClosedElsewhere(till, ticket)) {
+      busy(false)
+      tellClosedElsewhere(till)
+      return
+    }
     // Saving it brought the register's offers onto it.
     if (!payAmounts(ticket, pay).settled) {
       busy(false)

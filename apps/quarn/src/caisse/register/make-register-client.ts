@@ -1,4 +1,5 @@
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
+import { followRegister } from "../ticket/current-ticket.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
@@ -169,8 +170,9 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
       // An operation that was answered meanwhile knows more than this state does.
       if (!reply.tickets || absorbed !== before) return
       absorb(reply)
-      const { view, sheet } = till().state
-      if (sheet === null && (view === "floor" || view === "waiting")) till().render()
+      if (till().state.sheet !== null) return
+      followRegister(till())
+      till().render()
     } catch {
       setOnline(false)
     }

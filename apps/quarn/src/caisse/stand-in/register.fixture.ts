@@ -1,7 +1,7 @@
 import type { Establishment } from "../records/boot.ts"
 import type { RegisterTicket, TableState } from "../records/register-state.ts"
 import type { Sale } from "../records/sale.ts"
-import type { Ticket } from "../records/ticket.ts"
+import type { Line, Ticket } from "../records/ticket.ts"
 import { r2, ticketDiscount, ticketTotal } from "../rules/money.ts"
 
 type Body = Readonly<Record<string, unknown>>
@@ -100,8 +100,7 @@ export class StandInRegister {
     if (holder && holder !== ticket.id) return [409, { error: "table_busy" }]
     const known = this.tickets.get(ticket.id)
     this.#numbers += known === undefined ? 1 : 0
-    const names = new Map(this.#establishment.menu?.map(({ id, name }) => [id, name]))
-    const lines = ticket.lines.map((line) => ({ ...line, name: names.get(line.itemId) ?? "Article libre" }))
+    const lines = ticket.lines.map((line) => this.#named(line))
     const saved = {
       ...ticket,
       lines,
@@ -115,6 +114,21 @@ export class StandInRegister {
       this.tables.set(ticket.tableId, { status: "occupied", ticketId: ticket.id, covers: ticket.covers })
     }
     return [200, {}]
+  }
+
+  /** A till sends ids alone. */
+  #named(line: Line): Line {
+    const { menu = [], categories = [] } = this.#establishment
+    const item = menu.find(({ id }) => id === line.itemId)
+    const options = item?.mods?.flatMap((group) => group.options) ?? []
+    return {
+      ...line,
+      name: item?.name ?? "Article libre",
+      course: categories.find(({ id }) => id === item?.catId)?.course ?? "main",
+      mods: options
+        .filter(({ id }) => (line.mods as ReadonlyArray<unknown>).includes(id))
+        .map(({ id, name, price = 0 }) => ({ id, name, price })),
+    }
   }
 
   #close(ticketId: string): void {

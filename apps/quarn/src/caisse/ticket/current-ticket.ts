@@ -103,12 +103,34 @@ export const openCounterTicket = (till: Till): void => {
   showOrder(till)
 }
 
-/** Takes up an open ticket. The one that is being worked on already is only newer here if it was changed here. */
+/** Another till settled or voided the ticket. One that may be sold from here is still to be validated again. */
+export const isClosedElsewhere = (till: Till, { id, no }: Ticket): boolean => {
+  const { register, unconfirmedTickets } = till.state
+  return no !== null && register.tickets[id] === undefined && !unconfirmedTickets.has(id) && !isUnsaved(till, id)
+}
+
+export const tellClosedElsewhere = ({ toast }: Till): void =>
+  toast("Ce ticket n’est plus ouvert : il a été encaissé ou annulé sur une autre caisse.", "error")
+
+/** What another till did with the ticket being worked on holds here too, unless it was changed here as well. */
+export const followRegister = (till: Till): void => {
+  const { ticket, pay, register, busy, view } = till.state
+  if (ticket === null || busy.settle || isUnsaved(till, ticket.id)) return
+  const known = register.tickets[ticket.id]
+  if (known !== undefined) Object.assign(ticket, copyTicket(known))
+  // What was taken for it already is still to be given back.
+  else if (isClosedElsewhere(till, ticket) && !pay?.payments.length) {
+    dropTicket(till)
+    if (view === "order" || view === "pay") tellClosedElsewhere(till)
+  }
+}
+
+/** Takes up an open ticket, as it is now: what is known of it may be some seconds old. */
 export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
-  const { ticket: current } = till.state
-  if (current?.id !== ticket.id) setTicket(till, copyTicket(ticket))
-  else if (!isUnsaved(till, ticket.id)) Object.assign(current, copyTicket(ticket))
+  if (till.state.ticket?.id === ticket.id) followRegister(till)
+  else setTicket(till, copyTicket(ticket))
   showOrder(till)
+  void till.register.poll()
 }
 
 /** The ticket of a table, or a new one for it. */
