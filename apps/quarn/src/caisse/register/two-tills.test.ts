@@ -1,0 +1,234 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
+import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
+afterEach(() => vi.useRealTimers())
+
+const openTill = (register: StandInRegister) =>
+  new TillAtWork({
+    boot: bootOf(restaurant, { state: structuredClone(register.state) as never }),
+    register,
+    kept: storage(),
+  })
+
+const tapAll = async (till: TillAtWork, ...actions: ReadonlyArray<string>): Promise<void> => {
+  for (const action of actions) await till.tap(action)
+}
+
+const BURGER = ["cat:plats", "prod:burger"]
+const WINE = ["cat:vins", "prod:rouge"]
+
+/** Opens a table, which may be free, and adds to its ticket. */
+const serve = async (till: TillAtWork, table: string, ...articles: ReadonlyArray<string>): Promise<void> => {
+  await till.tap(`table:${table}`)
+  if (till.offers("covers-open")) await till.tap("covers-open")
+  await tapAll(till, ...articles)
+  await till.pass(500)
+}
+
+const PAY_BY_CARD = ["topay", "pm:card", "settle"]
+
+/** What the register answers through something that can't wait for it. */
+const cutOff = (register: StandInRegister, operation: string): void => {
+  const answer = register.answer.bind(register)
+  vi.spyOn(register, "answer").mockImplementation((address, body) => {
+    const answered = answer(address, body)
+    return body?.op === operation ? [502, {}] : answered
+  })
+}
+
+interface Outcome {
+  /** What the open tickets come to, by table. */
+  readonly open: Readonly<Record<string, number>>
+  readonly sold: ReadonlyArray<number>
+  /** What each till said last. */
+  readonly told: ReadonlyArray<string | undefined>
+}
+
+const outcomeOf = (register: StandInRegister, ...tills: ReadonlyArray<TillAtWork>): Outcome => ({
+  open: Object.fromEntries([...register.tickets.values()].map(({ tableId, total }) => [tableId, total])),
+  sold: register.sales.map(({ total }) => total),
+  told: tills.map(({ notices }) => notices.at(-1)),
+})
+
+const CLOSED_ELSEWHERE = "Ce ticket n’est plus ouvert : il a été encaissé ou annulé sur une autre caisse."
+
+/** A burger is ordered at table 1 by the first till, and both have its ticket open. */
+test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
+  [
+    "leaves what the other one added",
+    async (a, b) => {
+      await tapAll(a, ...WINE, ...WINE, "back")
+      await b.tap("back")
+    },
+    { open: { t1: 25.5 }, sold: [], told: [undefined, undefined] },
+  ],
+  [
+    "leaves a table free that the other one freed",
+    async (a, b) => {
+      await a.tap("voidticket")
+      await b.tap("back")
+    },
+    { open: {}, sold: [], told: [undefined, undefined] },
+  ],
+  [
+    "leaves a sold ticket closed",
+    async (a, b) => {
+      await tapAll(a, ...PAY_BY_CARD)
+      await b.tap("back")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", undefined] },
+  ],
+  [
+    "takes payment for what the other one added",
+    async (a, b) => {
+      await tapAll(a, ...WINE, "back")
+      await tapAll(b, ...PAY_BY_CARD)
+    },
+    { open: {}, sold: [20], told: [undefined, "Encaissement validé · 20,00 €"] },
+  ],
+  [
+    "adds to what the other one added, once it takes the ticket up again",
+    async (a, b) => {
+      await tapAll(a, ...WINE, "back")
+      await tapAll(b, "tab:floor", "table:t1", ...BURGER, "back")
+    },
+    { open: { t1: 34.5 }, sold: [], told: [undefined, undefined] },
+  ],
+  [
+    "is told that the ticket is sold when it goes to the payment",
+    async (a, b) => {
+      await tapAll(a, ...PAY_BY_CARD)
+      await b.tap("topay")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
+  ],
+  [
+    "doesn't take the other one's sale for its own",
+    async (a, b) => {
+      await tapAll(b, "topay", "pm:cash", "cash-ok")
+      await tapAll(a, ...PAY_BY_CARD)
+      await b.tap("settle")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", "Échec"] },
+  ],
+  [
+    "can't move a ticket that the other one sold",
+    async (a, b) => {
+      await tapAll(a, ...PAY_BY_CARD)
+      await tapAll(b, "transfer", "moveto:t2")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", "Table occupée"] },
+  ],
+])("a second till %s", async (_, happens, outcome) => {
+  const register = new StandInRegister(restaurant)
+  const a = openTill(register)
+  await serve(a, "t1", ...BURGER)
+  const b = openTill(register)
+  await b.tap("table:t1")
+  await happens(a, b)
+  await a.pass(30_000)
+  expect(outcomeOf(register, a, b)).toEqual(outcome)
+})
+
+test("a table that only the other till knows to be in use isn't freed by looking at it", async () => {
+  const register = new StandInRegister(restaurant)
+  const a = openTill(register)
+  await serve(a, "t1")
+  const b = openTill(register)
+  await b.tap("table:t1")
+  await tapAll(a, ...BURGER, "back")
+  await b.tap("back")
+  await b.pass(10_000)
+  expect(outcomeOf(register).open).toEqual({ t1: 14.5 })
+  expect(b.text).toContain("14,50 €")
+})
+
+test("a till whose table was given away while it was offline is told so and what helps, and its other tables can be paid", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  a.road = "away"
+  for (const table of ["t2", "t3"]) {
+    await serve(a, table, ...BURGER)
+    await a.tap("back")
+  }
+  await tapAll(a, "table:t3", "transfer", "moveto:t1", "back")
+  await serve(b, "t2", ...WINE)
+  a.road = "open"
+  await a.pass(60_000)
+  const told =
+    "Table 2 n'a pas pu être enregistrée et retient ce qui suit. Ouvrez cette commande et touchez « Libérer »."
+  await tapAll(a, "table:t1", ...PAY_BY_CARD)
+  expect(outcomeOf(register, a)).toEqual({
+    open: { t2: 5.5 },
+    sold: [14.5],
+    told: ["Encaissement validé · 14,50 €"],
+  })
+  const held = Object.values(a.pos.state().tickets).find(({ total }) => total === 14.5)
+  await tapAll(a, "receipt-new", "tab:floor", `jumpticket:${held?.id}`, ...PAY_BY_CARD)
+  expect(a.notices.slice(-2)).toEqual(["Table déjà occupée", told])
+  await tapAll(a, "tab:order", "voidticket")
+  await a.pass(30_000)
+  expect([outcomeOf(register).open, a.text]).toEqual([{ t2: 5.5 }, expect.stringContaining("En ligne")])
+})
+
+test.each<[string, string, (till: TillAtWork, register: StandInRegister) => Promise<void>, Outcome]>([
+  [
+    "a discount that was refused",
+    "isn't settled at another sum",
+    async (till, register) => {
+      register.refusals.set("saveTicket", [403, { error: "denied" }])
+      await tapAll(till, "discount", "disc:pct:20", ...PAY_BY_CARD)
+    },
+    { open: { t1: 14.5 }, sold: [], told: ["Remise : rôle insuffisant"] },
+  ],
+  [
+    "an article that couldn't be saved",
+    "isn't settled without it",
+    async (till, register) => {
+      register.refusals.set("saveTicket", [500, {}])
+      await tapAll(till, ...WINE, ...PAY_BY_CARD)
+    },
+    { open: { t1: 14.5 }, sold: [], told: ["Échec d'enregistrement"] },
+  ],
+  [
+    "a sale whose answer was cut off",
+    "is found",
+    async (till, register) => {
+      cutOff(register, "settle")
+      await tapAll(till, ...PAY_BY_CARD)
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €"] },
+  ],
+  [
+    "a settlement that never reached the register",
+    "is to be validated again",
+    async (till, register) => {
+      register.refusals.set("settle", [502, {}])
+      await tapAll(till, ...PAY_BY_CARD)
+    },
+    {
+      open: { t1: 14.5 },
+      sold: [],
+      told: ["Le serveur a mis trop de temps à répondre. Validez à nouveau : la vente ne sera pas comptée deux fois."],
+    },
+  ],
+  [
+    "a table whose freeing was cut off",
+    "is free",
+    async (till, register) => {
+      cutOff(register, "voidTicket")
+      await till.tap("voidticket")
+    },
+    { open: {}, sold: [], told: [undefined] },
+  ],
+])("%s %s", async (_, _then, happens, outcome) => {
+  const register = new StandInRegister(restaurant)
+  const till = openTill(register)
+  await serve(till, "t1", ...BURGER)
+  await happens(till, register)
+  await till.pass(30_000)
+  expect(outcomeOf(register, till)).toEqual(outcome)
+})
