@@ -7,6 +7,7 @@ import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
 import { isClosedElsewhere, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { persistTicket, saveChanges } from "../ticket/save-ticket.ts"
+import { giveUpLabel } from "../ticket/ticket-actions.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, payAmounts } from "./amounts.ts"
 import { beforePayment } from "./collecting.ts"
@@ -47,7 +48,7 @@ const tellHoldUp = ({ state, register, toast }: Till): void => {
   toast(
     holder === undefined
       ? "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse."
-      : `${holder.label} : le serveur refuse cette commande, qui retient les suivantes. Ouvrez-la et touchez « Libérer », puis encaissez.`,
+      : `${holder.label} n'a pas pu être enregistrée et retient ce qui suit. Ouvrez cette commande et touchez « ${giveUpLabel(holder)} ».`,
     "error",
   )
 }
@@ -60,12 +61,11 @@ const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => 
   const { state, register } = till
   await state.saves.quiet(ticket.id)
   const { status, j } = await saveChanges(till)
-  // The save told why.
-  if (status >= 400 || j.ok === false) return false
-  if (!register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)) return true
-  if (register.online()) tellHoldUp(till)
-  else refuseOffline(till)
-  return false
+  const waits = register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)
+  if (waits && register.online()) tellHoldUp(till)
+  else if (waits) refuseOffline(till)
+  // A refused save told why.
+  return !waits && status < 400 && j.ok !== false
 }
 
 /** The settlement may have arrived all the same: the next try finds out. */

@@ -141,6 +141,9 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
       if (answer.status < 400) {
         // What waits is older than what the register just took.
         if (operation === "saveTicket" || operation === "voidTicket") queue.drop(subjectOf(payload), ["saveTicket"])
+        // A save takes the ticket to its table, too.
+        for (const { id, op, payload: moved } of queue.entries)
+          if (op === "moveTicket" && isDone(answer.j, op, moved)) queue.remove(id)
         order.changed(subjectOf(payload))
       }
       markContact()

@@ -119,6 +119,24 @@ test.each<[string, string, Troubles]>([
   expect([till.notices, till.text]).toEqual([[], expect.stringContaining("En ligne")])
 })
 
+test("guests at a table whose freeing still waits keep their order", async () => {
+  const register = new StandInRegister(restaurant)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
+  till.slowness = 1000
+  for (const action of ["table:t1", "covers-open", "back"]) await till.tap(action)
+  // The save that opened the table is answered, and then the register is away.
+  till.road = "away"
+  await till.pass(1100)
+  Object.assign(till, { road: "open", slowness: 0 })
+  while (!till.text.includes("Synchronisation")) await till.pass(20)
+  await till.tap("table:t1")
+  if (till.offers("covers-open")) await till.tap("covers-open")
+  for (const action of ["prod:burger", "send"]) await till.tap(action)
+  await till.pass(60_000)
+  expect(till.notices).toEqual(["1 article envoyé en cuisine"])
+  expect([...register.tickets.values()]).toMatchObject([{ tableId: "t1", total: 14.5 }])
+})
+
 test.each<[string, Road, ReadonlyArray<string>]>([
   ["move", "resent", ["table:t1", "covers-open", "transfer", "moveto:t2"]],
   ["move", "lost", ["table:t1", "covers-open", "transfer", "moveto:t2"]],

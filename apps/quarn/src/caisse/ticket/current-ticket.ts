@@ -49,12 +49,22 @@ export const closeTicket = (till: Till, ticketId: string): void => {
   if (state.ticket?.id === ticketId) dropTicket(till)
 }
 
+const hasLinesThere = async ({ register }: Till, ticketId: string): Promise<boolean> => {
+  const shop = await register.fetchState().catch(() => null)
+  return Boolean(shop?.tickets?.[ticketId]?.lines?.length)
+}
+
 /** Whatever is on its way of the ticket arrives first: a late save would open it again. */
-const askToDrop = async (till: Till, ticketId: string): Promise<RegisterAnswer> => {
+const askToDrop = async (till: Till, ticketId: string, looksEmpty: boolean): Promise<RegisterAnswer> => {
   const { ownTickets, saves } = till.state
   ownTickets.add(ticketId)
   await sendPendingSave(till)
   await saves.quiet(ticketId)
+  if (looksEmpty && (await hasLinesThere(till, ticketId))) {
+    ownTickets.delete(ticketId)
+    await till.register.poll()
+    return { status: 200, j: {} }
+  }
   // The save that was taken last took the mark away.
   ownTickets.add(ticketId)
   const answer = await till.register.send("voidTicket", { ticketId })
@@ -64,11 +74,14 @@ const askToDrop = async (till: Till, ticketId: string): Promise<RegisterAnswer> 
   return answer
 }
 
-/** Has the register drop a ticket. Its table is free once that has answered, or the ticket waits in the queue. */
-export const voidTicket = (till: Till, ticketId: string): Promise<RegisterAnswer> => {
+/**
+ * Has the register drop a ticket. Its table is free once that has answered, or the ticket waits in the queue. One that only
+ * `looksEmpty`, since another till serves its guests, stays.
+ */
+export const voidTicket = (till: Till, ticketId: string, looksEmpty = false): Promise<RegisterAnswer> => {
   const { leavingTickets } = till.state
   const answer =
-    leavingTickets.get(ticketId) ?? askToDrop(till, ticketId).finally(() => leavingTickets.delete(ticketId))
+    leavingTickets.get(ticketId) ?? askToDrop(till, ticketId, looksEmpty).finally(() => leavingTickets.delete(ticketId))
   leavingTickets.set(ticketId, answer)
   return answer
 }

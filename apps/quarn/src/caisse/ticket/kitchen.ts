@@ -28,12 +28,12 @@ const send = async (till: Till, lines: ReadonlyArray<Line>, success: string): Pr
   mark(lines, new Date().toISOString())
   const saving = persistTicket(till, true)
   till.render()
-  const { status, offline } = await saving
+  const { status } = await saving
   // The kitchen never saw them: the refusal was told already.
   if (status >= 400) {
     mark(lines, null)
     till.render()
-  } else if (offline) till.toast("Hors ligne : la cuisine les recevra au retour de la connexion")
+  } else if (status === 0) till.toast("Hors ligne : la cuisine les recevra au retour de la connexion")
   else till.toast(success, "success")
 }
 

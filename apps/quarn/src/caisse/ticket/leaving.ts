@@ -1,7 +1,7 @@
 import type { Till } from "../till.ts"
 import { letGo, setTicket, voidTicket } from "./current-ticket.ts"
 import { parkEntry } from "./parked-tickets.ts"
-import { saveChanges } from "./save-ticket.ts"
+import { isUnsaved, saveChanges } from "./save-ticket.ts"
 
 const showFloor = (till: Till): void => {
   till.state.view = "floor"
@@ -16,9 +16,10 @@ export const leaveTicket = async (till: Till): Promise<void> => {
     setTicket(till, null)
     return showFloor(till)
   }
+  const looksEmpty = ticket.tableId !== null && !isUnsaved(till, ticket.id)
   letGo(till, ticket)
   showFloor(till)
-  await voidTicket(till, ticket.id)
+  await voidTicket(till, ticket.id, looksEmpty)
   till.render()
 }
 

@@ -33,6 +33,8 @@ const kitchenAction = (till: Till, { lines }: Ticket): Action => {
   }
 }
 
+export const giveUpLabel = ({ type }: Ticket): string => (type === "counter" ? "Annuler" : "Libérer")
+
 const actionsOf = (till: Till, ticket: Ticket): ReadonlyArray<Action> => {
   const { features, retail, boutique } = till.settings
   const [counter, filled] = [ticket.type === "counter", ticket.lines.length > 0]
@@ -60,7 +62,7 @@ const actionsOf = (till: Till, ticket: Ticket): ReadonlyArray<Action> => {
     { shown: boutique, label: "Mettre de côté", verb: "bq-hold", shape: "bag", enabled: filled },
     {
       shown: till.can("void"),
-      label: counter ? "Annuler" : "Libérer",
+      label: giveUpLabel(ticket),
       verb: "voidticket",
       shape: "trash",
       look: "danger",
