@@ -5,7 +5,7 @@ import type { TableState } from "../records/register-state.ts"
 import type { SheetOf } from "../records/sheets.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { openTableTicket } from "../ticket/current-ticket.ts"
-import { saveTicket, sendPendingSave } from "../ticket/save-ticket.ts"
+import { isUnsaved, saveChanges, saveTicket } from "../ticket/save-ticket.ts"
 import { openSheetOf, type Till } from "../till.ts"
 import { RESERVED_COVERS } from "./tables.ts"
 
@@ -64,12 +64,12 @@ export const transferSheet = ({ state, settings }: Till): Markup => {
 export const moveTicketTo = async (till: Till, toTableId: string): Promise<void> => {
   const { ticket } = till.state
   if (ticket === null) return
-  // A save that arrives later would put the ticket back.
-  await sendPendingSave(till)
+  // A save that arrives later, or waits in the queue, would put the ticket back.
+  await saveChanges(till)
   const { status, j, offline } = await till.register.send("moveTicket", { ticketId: ticket.id, toTableId })
   if (status >= 400) return till.toast("Table occupée", "error")
-  if (offline) assumeMoved(till, ticket, toTableId)
-  else till.register.absorb(j)
+  till.register.absorb(j)
+  if (offline || isUnsaved(till, ticket.id)) assumeMoved(till, ticket, toTableId)
   const { tableId, label } = till.state.register.tickets[ticket.id] ?? ticket
   if (till.state.ticket?.id === ticket.id) Object.assign(till.state.ticket, { tableId, label })
   // What waits of it would take the table that it left.
