@@ -21,6 +21,8 @@ const showTab = (till: Till, view: string): void => {
   const needsTicket = view === "order" || view === "pay"
   if (!VIEWS.includes(view) || (needsTicket && state.ticket === null)) return
   state.view = view as View
+  // What other tills did meanwhile.
+  void till.register.poll()
   state.catalogue.open = false
   if (view === "pay") startPaying(till)
   else till.render()

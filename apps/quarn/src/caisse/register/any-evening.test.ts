@@ -58,10 +58,11 @@ class AnyEvening {
 
   /** The waiter opens a table and reads its bill. */
   async #open(till: TillAtWork, table: string): Promise<void> {
-    await this.#tap(till, "sheet:close", "tab:floor")
-    await till.pass(this.#any([0, 500, 8000]))
+    await this.#tap(till, "sheet:close", this.#any(["back", "tab:floor"]), "tab:floor")
+    await till.pass(this.#any([500, 8000]))
+    const isThere = () => till.offers("covers-open") || (till.offers("back") && till.pos.cur()?.tableId === table)
     // Its last guests may just be leaving.
-    for (let tries = 0; tries < 400 && !till.offers("covers-open") && till.pos.cur() === null; tries += 1) {
+    for (let tries = 0; tries < 400 && !isThere(); tries += 1) {
       await this.#tap(till, `table:${table}`)
       await till.pass(100)
     }
@@ -113,10 +114,10 @@ class AnyEvening {
     for (let part = 0; part < 3 && !till.offers("settle"); part += 1)
       await this.#tap(till, ...this.#any([["pm:card"], ["pm:cash", "cash-ok"]]))
     await this.#tap(till, "settle")
-    await till.pass(40_000)
+    if (till.pos.sheet() === null) await till.pass(40_000)
     // Whatever the till said: it is to be validated again once the connection is back.
     Object.assign(till, { road: "open", slowness: 0, distance: 0 })
-    await till.pass(40_000)
+    if (till.pos.sheet() === null) await till.pass(40_000)
     await this.#tap(till, "settle")
     await till.pass(1000)
     if (till.pos.sheet()?.kind !== "receipt") this.faults.push(`${table} can't pay: ${till.notices.at(-1)}`)
@@ -130,13 +131,13 @@ class AnyEvening {
     const holder = this.#holders.get(table)
     if (holder !== undefined && holder !== till) {
       Object.assign(holder, { road: "open", slowness: 0, distance: 0 })
-      await holder.pass(60_000)
+      await holder.pass(35_000)
       for (const [held, by] of this.#holders) if (by === holder) this.#holders.delete(held)
     }
     // A till that is offline keeps to the tables that it had before.
     if (holder !== till) {
       Object.assign(till, { road: "open", slowness: 0, distance: 0 })
-      await till.pass(40_000)
+      await till.pass(9000)
     }
     this.#holders.set(table, till)
     const act = this.#any(["order", "order", "order", "look", "look", "tooMuch", "free", "move", "cashIn", "cashIn"])
@@ -149,7 +150,7 @@ class AnyEvening {
       })
     }
     if (act === "order") await this.#order(till, table)
-    else if (act === "look") await this.#tap(till, "back")
+    else if (act === "look") await this.#tap(till, ...this.#any([["back"], [], ["topay"]]))
     else if (act === "tooMuch") await this.#giveTooMuch(till)
     else if (act === "free") await this.#free(till, table)
     else if (act === "move") await this.#move(till, table)
@@ -180,8 +181,11 @@ class AnyEvening {
   }
 }
 
-test.each([121, 196])("whatever happens to two tills (%d), each bill is right and each sale is paid", async (seed) => {
-  const evening = new AnyEvening(seed)
-  await evening.play(30)
-  expect([evening.faults, evening.counted]).toEqual([[], evening.noted])
-})
+test.each([1, 9, 11, 15, 20, 121, 196])(
+  "whatever happens to two tills (%d), each bill is right and each sale is paid",
+  async (seed) => {
+    const evening = new AnyEvening(seed)
+    await evening.play(30)
+    expect([evening.faults, evening.counted]).toEqual([[], evening.noted])
+  },
+)

@@ -126,9 +126,9 @@ test("guests at a table whose freeing still waits keep their order", async () =>
   for (const action of ["table:t1", "covers-open", "back"]) await till.tap(action)
   // The save that opened the table is answered, and then the register is away.
   till.road = "away"
-  await till.pass(1100)
+  await till.pass(1000)
   Object.assign(till, { road: "open", slowness: 0 })
-  while (!till.text.includes("Synchronisation")) await till.pass(20)
+  for (let moment = 0; moment < 600 && !till.text.includes("Synchronisation"); moment += 1) await till.pass(20)
   await till.tap("table:t1")
   if (till.offers("covers-open")) await till.tap("covers-open")
   for (const action of ["prod:burger", "send"]) await till.tap(action)

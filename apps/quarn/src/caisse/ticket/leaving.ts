@@ -6,6 +6,8 @@ import { isUnsaved, saveChanges } from "./save-ticket.ts"
 const showFloor = (till: Till): void => {
   till.state.view = "floor"
   till.render()
+  // What other tills did meanwhile.
+  void till.register.poll()
 }
 
 /** Goes back to the floor: a ticket without lines goes with it, any other stays open. */
