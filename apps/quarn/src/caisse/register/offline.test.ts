@@ -194,6 +194,24 @@ test("a ticket whose last change was refused is found again as it was left", asy
   expect([...register.tickets.values()]).toMatchObject([{ total: 98 }])
 })
 
+test("a change that was refused stays, also when the register takes an older one that waited", async () => {
+  const { till, register } = openShop()
+  till.road = "away"
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  register.refusals.set("saveTicket", [403, {}])
+  till.road = "open"
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  register.refusals.clear()
+  await till.pass(30_000)
+  expect([...register.tickets.values()]).toMatchObject([{ total: 49 }])
+  await till.tap("topay")
+  await till.tap("pm:card")
+  await till.tap("settle")
+  expect(register.sales).toMatchObject([{ total: 98 }])
+})
+
 test("a ticket that is cancelled right after a change isn't opened again by that change", async () => {
   const { till, register } = openShop()
   await till.tap("prod:shirt")

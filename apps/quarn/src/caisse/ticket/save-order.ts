@@ -29,10 +29,11 @@ export class SaveOrder {
     await this.quiet(ticketId)
     save.started = true
     const answer = await send(save.ticket)
-    if (this.#last.get(ticketId) === save) this.#last.delete(ticketId)
+    if (answer.status < 400 && this.#last.get(ticketId) === save) this.#last.delete(ticketId)
     return answer
   }
 
+  /** Whether the ticket's last save is on its way or was refused: what the register takes of it meanwhile is older. */
   has(ticketId: string): boolean {
     return this.#last.has(ticketId)
   }
