@@ -181,7 +181,7 @@ class AnyEvening {
   }
 }
 
-test.each([1, 9, 11, 15])(
+test.each([1, 9, 11, 15, 11064])(
   "whatever happens to two tills (%d), each bill is right and each sale is paid",
   async (seed) => {
     const evening = new AnyEvening(seed)

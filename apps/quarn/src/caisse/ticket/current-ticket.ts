@@ -140,6 +140,8 @@ export const followRegister = (till: Till): void => {
 
 /** Takes up an open ticket, as it is now: what is known of it may be some seconds old. */
 export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
+  // One that was closed here may be open again: another till sent late what it had added.
+  till.state.closedTickets.delete(ticket.id)
   if (till.state.ticket?.id === ticket.id) followRegister(till)
   else setTicket(till, copyTicket(ticket))
   showOrder(till)
