@@ -3,6 +3,7 @@ import type { Protocol } from "devtools-protocol"
 import { answerWith } from "../answer.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../unless-gone.ts"
+import { SandboxEscapes } from "./sandbox-escapes.ts"
 
 export type SchemeHandler = (request: UiRequest) => Promise<WebAnswer>
 
@@ -53,6 +54,7 @@ export class Schemes {
   readonly #handlers = new Map<string, SchemeHandler>()
   /** What the frames of foreign origin show. */
   readonly #documents = new WeakMap<DevToolsSession, string>()
+  readonly escapes = new SandboxEscapes()
   #findOutside: FindOutside = async () => undefined
   #isFrameable: (url: string) => boolean = () => false
 
@@ -104,6 +106,7 @@ export class Schemes {
     })
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const target = devtools.session(sessionId)
+      if (targetInfo.type === "iframe") this.escapes.watch(target, session, targetInfo.targetId)
       if (targetInfo.type === "iframe") void this.#watchFrame(devtools, target, isStartedByInterface)
       else void this.#release(target)
     })
@@ -143,7 +146,7 @@ export class Schemes {
 
   async #answer(
     session: DevToolsSession,
-    { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent,
+    { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
     mayLoad: (url: string) => boolean,
   ): Promise<void> {
     const own = ownAddress(request.url)
@@ -164,6 +167,7 @@ export class Schemes {
       console.error(`${own.url} could not be served`, cause)
       return answerWith(null, { status: 500 })
     })
+    this.escapes.serve(frameId, answer.headers.get("content-security-policy") ?? "")
     await fulfill(session, requestId, answer)
   }
 }

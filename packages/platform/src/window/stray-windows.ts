@@ -10,7 +10,7 @@ const WANTED = /^(devtools:|chrome:\/\/print\/)/
  * The developer tools have keys, menus and links that open a window of Chromium's own, with its tabs and its settings. An extension
  * can open one too, which may pass for ours. Such a window closes at once; an address of the web goes where other programs' links go.
  */
-export const closeStrays = (devtools: DevTools, origin: string, openLink: (url: string) => void): void => {
+export const closeStrays = (devtools: DevTools, origin: string, openLink: (url: string) => unknown): void => {
   const { browser } = devtools
   const closed = new Set<string>()
   // Whoever else starts the app gets its host document without a number.

@@ -62,7 +62,9 @@ export class Windows extends Emitter<WindowsEvents> {
     this.chromium = chromium
     this.bridge = bridge
     chromium.whenStarted((devtools) => {
-      closeStrays(devtools, chromium.origin, (url) => this.emit("link", url))
+      closeStrays(devtools, chromium.origin, async (url) => {
+        if (!(await this.schemes.escapes.mayHaveOpened())) this.emit("link", url)
+      })
       for (const window of this.#windows) void window.open()
     })
     chromium.on("disconnected", () => void this.#checkNetwork())

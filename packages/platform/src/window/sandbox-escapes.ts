@@ -1,0 +1,44 @@
+import type { DevToolsSession } from "../devtools.ts"
+
+const OPENS_WITHIN_MS = 2_000
+const ANSWERS_WITHIN_MS = 1_000
+/** A document that may open no windows. */
+const OPENS_NONE = /(^|;)\s*sandbox(?![^;]*allow-popups)/
+
+const answers = async (session: DevToolsSession): Promise<boolean> => {
+  try {
+    await session.send("Runtime.evaluate", { expression: "0" }, { timeout: ANSWERS_WITHIN_MS })
+    return true
+  } catch {
+    return session.isClosed
+  }
+}
+
+/** A link that is clicked with the middle button, or with a key held down, gets past the sandbox of its frame. */
+export class SandboxEscapes {
+  readonly #sandboxed = new Set<string>()
+  /** Everything that lies in a frame of ours, with that frame. */
+  readonly #frames = new Map<DevToolsSession, string>()
+  #escapedAt = Number.NEGATIVE_INFINITY
+
+  /** The frame gets a document with that policy. */
+  serve(frame: string, policy: string): void {
+    if (OPENS_NONE.test(policy)) this.#sandboxed.add(frame)
+  }
+
+  watch(session: DevToolsSession, parent: DevToolsSession, id: string): void {
+    const frame = this.#frames.get(parent) ?? id
+    this.#frames.set(session, frame)
+    void session.closed.then(() => this.#frames.delete(session))
+    session.on("Page.frameRequestedNavigation", ({ disposition }) => {
+      if (disposition !== "currentTab" && this.#sandboxed.has(frame)) this.#escapedAt = performance.now()
+    })
+  }
+
+  /** Whether a window that has just appeared may come from such a frame. One that is too busy to tell may have opened it. */
+  async mayHaveOpened(): Promise<boolean> {
+    const sandboxed = [...this.#frames].filter(([, frame]) => this.#sandboxed.has(frame))
+    const haveTold = await Promise.all(sandboxed.map(([session]) => answers(session)))
+    return haveTold.includes(false) || performance.now() - this.#escapedAt < OPENS_WITHIN_MS
+  }
+}
