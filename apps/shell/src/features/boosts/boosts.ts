@@ -40,7 +40,7 @@ export const makeBoosts = (
   const documents = makeSiteDocuments()
   const owners = new Map<Page, ProfileRecord>()
   const seeThrough = new WeakSet<object>()
-  const zapElements = makeZapping()
+  const zapping = makeZapping()
 
   const changesFor = (profile: ProfileRecord, page: Page) => (frame: Frame) =>
     siteChanges(
@@ -123,8 +123,14 @@ export const makeBoosts = (
         const profile = shownProfile()
         browser.overlays.close()
         page.focus()
-        runFork(zapElements(page, (selector) => zap(page, profile, selector)))
+        runFork(zapping.start(page, (selector) => zap(page, profile, selector)))
       },
+    },
+
+    pageKey: ({ view }, key) => {
+      if (key !== "Escape" || view === null || !zapping.isOn(view.page)) return false
+      runFork(zapping.stop(view.page))
+      return true
     },
 
     startProfile: Effect.fnUntraced(function* (profile: ProfileRecord) {

@@ -10,25 +10,35 @@ const pick = (page: Page) =>
     Effect.catch(() => Effect.succeed(null)),
   )
 
-const pickAll = Effect.fn("Boosts.zapElements")(function* (page: Page, zap: (selector: string) => void) {
-  while (!page.isDestroyed()) {
-    const selector = yield* pick(page)
-    if (typeof selector !== "string" || selector === "") return
-    zap(selector)
-    yield* closeRemovedDialogs(page)
-  }
-})
-
 /** Lets the user point at elements of a page, one after the other until Escape; `zap` hears of each. */
 export const makeZapping = () => {
   const picking = new Set<Page>()
-  return (page: Page, zap: (selector: string) => void) =>
-    Effect.suspend(() => {
-      if (picking.has(page)) return Effect.void
-      picking.add(page)
-      return Effect.ensuring(
-        pickAll(page, zap),
-        Effect.sync(() => picking.delete(page)),
-      )
-    })
+
+  const pickAll = Effect.fn("Boosts.zapElements")(function* (page: Page, zap: (selector: string) => void) {
+    while (picking.has(page) && !page.isDestroyed()) {
+      const selector = yield* pick(page)
+      if (typeof selector !== "string" || selector === "") return
+      zap(selector)
+      yield* closeRemovedDialogs(page)
+    }
+  })
+
+  return {
+    start: (page: Page, zap: (selector: string) => void) =>
+      Effect.suspend(() => {
+        if (picking.has(page)) return Effect.void
+        picking.add(page)
+        return Effect.ensuring(
+          pickAll(page, zap),
+          Effect.sync(() => picking.delete(page)),
+        )
+      }),
+    isOn: (page: Page) => picking.has(page),
+    /** Whichever frame of the page has the keyboard. */
+    stop: (page: Page) =>
+      Effect.suspend(() => {
+        picking.delete(page)
+        return Effect.ignore(page.runIsolated(BOOSTS_WORLD, "globalThis.stopPicking?.()"))
+      }),
+  }
 }

@@ -28,7 +28,12 @@ const selectorOf = (picked: Element) => {
   return parts.join(" > ")
 }
 
-/** Lets the user point at an element, hides it and answers a selector for it, or null after Escape. */
+declare global {
+  /** Ends the picking. */
+  var stopPicking: (() => void) | undefined
+}
+
+/** Lets the user point at an element and answers a selector for it, or null when it is stopped. */
 export const pickElement = (): Promise<string | null> => {
   const [cover, outline, hint] = [0, 0, 0].map(() => document.createElement("div")) as [Layer, Layer, Layer]
   const own: ReadonlyArray<Element> = [cover, outline, hint]
@@ -48,16 +53,9 @@ font: 500 13px/1.2 system-ui; box-shadow: 0 4px 16px rgb(0 0 0 / 25%)`
   return new Promise((resolve) => {
     const finish = (selector: string | null) => {
       for (const element of own) element.remove()
-      removeEventListener("keydown", hearKey, true)
       resolve(selector)
     }
-
-    const hearKey = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || !event.isTrusted) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      finish(null)
-    }
+    globalThis.stopPicking = () => finish(null)
 
     cover.addEventListener("pointermove", (event) => {
       if (!event.isTrusted) return
@@ -77,12 +75,8 @@ font: 500 13px/1.2 system-ui; box-shadow: 0 4px 16px rgb(0 0 0 / 25%)`
       event.stopPropagation()
       // The page may have scrolled since the pointer moved.
       const picked = event.isTrusted ? elementAt(event) : undefined
-      if (picked === undefined) return
-      const selector = selectorOf(picked)
-      ;(picked as HTMLElement).style.setProperty("display", "none", "important")
-      finish(selector)
+      if (picked !== undefined) finish(selectorOf(picked))
     })
-    addEventListener("keydown", hearKey, true)
     // A modal dialog lets nothing outside it hear the pointer.
     const around = [...document.querySelectorAll("dialog:modal")].at(-1) ?? root
     around.append(...own)
