@@ -104,6 +104,7 @@ const classicScripts = (outDir: string): BuildOptions => ({
   format: "iife",
   target: "chrome152",
   minify: true,
+  loader: { ".woff2": "binary" },
   plugins: [sources],
   logLevel: "warning",
 })

@@ -24,7 +24,7 @@ export type ModTheme = Readonly<Record<string, string>>
 
 export type ModData = Pick<ModView, "rows" | "status"> & { readonly shared: string | null }
 
-/** The first message to a frame, which brings the port for all others. */
+/** The first message to a frame, which brings the port for its answers. */
 export type ModStart = {
   readonly source: string
   readonly surface: ShownSurface

@@ -89,10 +89,10 @@ export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
     element.textContent = "Stopped: it sent too much"
   }
   const count = makeCounter(stop)
-  const forgetStrays = onStrayMessage(frame, count)
+  const forgetStrays = onStrayMessage(frame, stop)
 
   const tell = (news: ModNews): void => {
-    if (isLoaded) port.postMessage(news)
+    if (isLoaded) frame.contentWindow?.postMessage(news, "*")
   }
 
   port.onmessage = ({ data: said }: MessageEvent<unknown>) => {

@@ -1,4 +1,5 @@
 /** Runs in the frame of each mod, before the mod's own code. */
+import inter from "@ferrune/interface/look/fonts/inter.woff2"
 import { type ComponentChildren, h, render } from "preact"
 import { BACK, type ModData, type ModNews, type ModStart, type ModTheme } from "../protocol.ts"
 import type { Mod } from "./mod.ts"
@@ -15,7 +16,7 @@ const applyTheme = (theme: ModTheme): void => {
 
 const parsed = (shared: string | null): unknown => (shared === null ? null : JSON.parse(shared))
 
-const start = ({ source, surface, command, theme, data: first }: ModStart, port: MessagePort): void => {
+const start = ({ source, surface, command, theme, data: first }: ModStart, send: (text: string) => void): void => {
   const root = document.getElementById("root")
   if (root === null) return
   let data: ModData = first
@@ -35,13 +36,14 @@ const start = ({ source, surface, command, theme, data: first }: ModStart, port:
   /** However often a mod saves, the window hears of it now and then. */
   const post = (): void => {
     if (unsaved === undefined) return
-    port.postMessage(unsaved)
+    send(unsaved)
     unsaved = undefined
     lastSave = performance.now()
   }
   const save = (value: unknown): Promise<boolean> => {
     const text = JSON.stringify(value)
-    if (text === undefined || text.length > LONGEST_STATE) return Promise.resolve(false)
+    // A mod may have put something else in the place of what makes it.
+    if (typeof text !== "string" || text.length > LONGEST_STATE) return Promise.resolve(false)
     if (text === data.shared && unsaved === undefined) return Promise.resolve(true)
     if (unsaved === undefined) setTimeout(post, Math.max(0, lastSave + SAVE_INTERVAL_MS - performance.now()))
     unsaved = text
@@ -56,13 +58,14 @@ const start = ({ source, surface, command, theme, data: first }: ModStart, port:
     waiting.delete(text)
   }
 
-  port.onmessage = ({ data: news }: MessageEvent<ModNews>) => {
+  addEventListener("message", ({ source, data: news }: MessageEvent<ModNews>) => {
+    if (source !== parent) return
     if ("theme" in news) return applyTheme(news.theme)
     data = news.data
     // A later value has taken the place of those before it.
     for (const text of waiting.keys()) if (unsaved === undefined || text !== unsaved) settle(text, true)
     redraw()
-  }
+  })
 
   const mod: Mod = {
     ...pieces,
@@ -83,7 +86,7 @@ const start = ({ source, surface, command, theme, data: first }: ModStart, port:
       redraw()
     },
     back: () => {
-      if (surface === "command") port.postMessage(BACK)
+      if (surface === "command") send(BACK)
     },
   }
 
@@ -103,10 +106,14 @@ const start = ({ source, surface, command, theme, data: first }: ModStart, port:
 const sheet = document.createElement("style")
 sheet.textContent = styles
 document.head.append(sheet)
+// A frame that may fetch nothing has its typeface with it.
+document.fonts.add(new FontFace("Inter", inter, { weight: "100 900" }))
 
 const hear = ({ source, data, ports: [port] }: MessageEvent<ModStart>): void => {
   if (source !== parent || port === undefined) return
   removeEventListener("message", hear)
-  start(data, port)
+  // The mod never gets the port, nor the event that brought it: the window reads whatever comes through, however long that takes.
+  const send = port.postMessage.bind(port) as (text: string) => void
+  setTimeout(() => start(data, send))
 }
 addEventListener("message", hear)

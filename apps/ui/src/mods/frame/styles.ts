@@ -13,7 +13,7 @@ body {
   min-height: 100%;
   margin: 0;
   color: var(--text);
-  font: 400 13px / 1.4 system-ui, sans-serif;
+  font: 400 13px / 1.4 Inter, system-ui, sans-serif;
 }
 #root {
   flex: 1;
