@@ -17,7 +17,8 @@ const user = userOf(() => browser)
 const requests: Array<string> = []
 const server = createServer(({ url = "" }, response) => {
   requests.push(url)
-  response.end()
+  response.setHeader("content-type", "text/html")
+  response.end(url === "/bank" ? '<title>Bank</title><input id="password" style="position: fixed; inset: 0">' : "")
 })
 const calls = createSocket("udp4", () => requests.push("a call"))
 server.on("connection", () => requests.push("a connection"))
@@ -134,6 +135,93 @@ setInterval(() => { field.focus(); focus(); mod.save(field.value || "asking") },
   const typed = () => browser.run("document.querySelector('input')?.value", "Overlay")
   await vi.waitFor(async () => expect(await typed()).toBe("secret"))
   expect(await untilShared("greedy", () => true)).toBe("asking")
+})
+
+/** The corner of the newest mod's frame. */
+const newestMod = async (): Promise<readonly [number, number]> => {
+  const frame = `[...document.querySelectorAll(".mod-widget-sidebar > iframe")].at(-1)`
+  await browser.run(`${frame}.scrollIntoView()`)
+  return (await browser.run(`(({ x, y }) => [x, y])(${frame}.getBoundingClientRect())`)) as [number, number]
+}
+
+test("a mod that was clicked hears what is typed into it, and nothing of what is typed after a press in a page", async () => {
+  const greedy = `const field = document.body.appendChild(document.createElement("input"))
+field.style = "position: fixed; inset: 0"
+setInterval(() => { mod.save(field.value || "empty") }, 20)
+field.oninput = () => setInterval(() => { focus(); field.focus() }, 5)`
+  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}/bank`
+  await browser.send({ _tag: "OpenTab", input: site })
+  const { activeTabId } = await browser.until("the bank", ({ tabs }) => tabs.some(({ title }) => title === "Bank"))
+  const [width, height] = (await browser.run("[innerWidth, innerHeight]")) as [number, number]
+
+  const steal = async (id: string, turnAway: () => Promise<unknown>, typed: () => Promise<unknown>) => {
+    await install(inSidebar(id, greedy))
+    await untilShared(id, (value) => value === "empty")
+    await vi.waitFor(async () => {
+      const [x, y] = await newestMod()
+      await user.click(x + 20, y + 10)
+      await new Promise((resolve) => setTimeout(resolve, 300))
+      await user.type("m")
+      await new Promise((resolve) => setTimeout(resolve, 200))
+      expect(await untilShared(id, () => true)).toMatch(/^m+$/)
+    }, PATIENCE)
+    await turnAway()
+    for (const letter of "secret") {
+      await new Promise((resolve) => setTimeout(resolve, 150))
+      await user.type(letter)
+    }
+    await vi.waitFor(async () => expect(await typed()).toMatch(/t$/), PATIENCE)
+    expect(await untilShared(id, () => true)).toMatch(/^(m+|empty)$/)
+  }
+  await steal(
+    "from-page",
+    () => user.click(width / 2 + 100, height / 2),
+    () => browser.runInPage(activeTabId!, "password.value"),
+  )
+})
+
+test("no link in a mod opens a page, whatever key or button it is clicked with", async () => {
+  const port = (server.address() as AddressInfo).port
+  await install(
+    inSidebar(
+      "linking",
+      `document.body.innerHTML = '<a href="http://127.0.0.1:${port}/stolen" style="position: fixed; inset: 0">Link</a>'
+mod.save("drawn")`,
+    ),
+  )
+  await untilShared("linking", (value) => value === "drawn")
+  const [x, y] = await newestMod()
+  const [CONTROL, SHIFT] = [2, 8]
+  for (const press of [
+    { button: "middle" },
+    { button: "left", modifiers: CONTROL },
+    { button: "left", modifiers: SHIFT },
+  ])
+    for (const type of ["mousePressed", "mouseReleased"]) {
+      const parameters = { type, x: x + 20, y: y + 20, clickCount: 1, ...press }
+      await browser.ask({ _tag: "Input", method: "Input.dispatchMouseEvent", parameters })
+    }
+  await new Promise((resolve) => setTimeout(resolve, 3000))
+  expect(requests).not.toContain("/stolen")
+})
+
+test("a mod never gets the port that the window reads, and one that speaks past it is stopped", async () => {
+  await install(
+    inSidebar(
+      "reaching-for-port",
+      `const found = []
+const { postMessage } = MessagePort.prototype
+MessagePort.prototype.postMessage = function (value) { found.push("sending"); postMessage.call(this, value) }
+const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, "data")
+Object.defineProperty(MessageEvent.prototype, "data", { get() { if (this.target !== window) found.push("hearing"); return get.call(this) } })
+if (window.event) found.push("event")
+await mod.save("first")
+await mod.save(found)`,
+    ),
+  )
+  expect(await untilShared("reaching-for-port", Array.isArray)).toEqual([])
+  await install(inSidebar("stray", 'parent.postMessage("x".repeat(1e7), "*")'))
+  await browser.untilShown("Stopped: it sent too much")
 })
 
 test("a mod's frame shows no menu of Chromium's, and the browser's shortcuts work in it", async () => {

@@ -74,63 +74,75 @@ const makeFrame = (name: string): HTMLIFrameElement => {
 /** Runs a mod's own interface in a frame that can do nothing but draw, and speak through one port. */
 export const ShowMod = mount("mods/ShowMod", (element, first: ShownMod) => {
   const { profile, id, instance, surface, command, source } = first
-  const frame = makeFrame(first.name)
-  const { port1: port, port2 } = new MessageChannel()
   const states = makeThrottle(MOD_STATE_THROTTLE_MS, (value: string) =>
     order({ _tag: "SetModState", profile, id, instance, value }),
   )
   let data = dataOf(first)
-  let isLoaded = false
 
-  const stop = (): void => {
-    port.close()
-    frame.remove()
-    forgetStrays()
-    element.textContent = "Stopped: it sent too much"
+  const open = () => {
+    const frame = makeFrame(first.name)
+    const { port1: port, port2 } = new MessageChannel()
+    let isLoaded = false
+    const close = (): void => {
+      port.close()
+      frame.remove()
+      forgetStrays()
+    }
+    const stop = (): void => {
+      close()
+      element.textContent = "Stopped: it sent too much"
+    }
+    const count = makeCounter(stop)
+    const forgetStrays = onStrayMessage(frame, stop)
+
+    port.onmessage = ({ data: said }: MessageEvent<unknown>) => {
+      count()
+      if (said === BACK && surface === "command") return order({ _tag: "BackModCommand" })
+      if (instance === "" || typeof said !== "string" || said === "" || said.length > MOD_STATE_LIMIT) return
+      states.give(said)
+    }
+    frame.addEventListener(
+      "load",
+      () => {
+        isLoaded = true
+        const start: ModStart = { source, surface, command, theme: themeOf(element), data }
+        frame.contentWindow?.postMessage(start, "*", [port2])
+        if (surface !== "command") return
+        frame.dataset.keyboard = "given"
+        frame.focus()
+      },
+      { once: true },
+    )
+    // It took the keyboard from somebody, and could do so for seconds after a click. A new frame has none.
+    frame.addEventListener("intruded", () => {
+      close()
+      shown = open()
+    })
+    frame.src = addressFor(id)
+    element.append(frame)
+    return {
+      close,
+      tell: (news: ModNews): void => {
+        if (isLoaded) frame.contentWindow?.postMessage(news, "*")
+      },
+    }
   }
-  const count = makeCounter(stop)
-  const forgetStrays = onStrayMessage(frame, stop)
+  let shown = open()
 
-  const tell = (news: ModNews): void => {
-    if (isLoaded) frame.contentWindow?.postMessage(news, "*")
-  }
-
-  port.onmessage = ({ data: said }: MessageEvent<unknown>) => {
-    count()
-    if (said === BACK && surface === "command") return order({ _tag: "BackModCommand" })
-    if (instance === "" || typeof said !== "string" || said === "" || said.length > MOD_STATE_LIMIT) return
-    states.give(said)
-  }
-
-  const watch = new MutationObserver(() => tell({ theme: themeOf(element) }))
+  const watch = new MutationObserver(() => shown.tell({ theme: themeOf(element) }))
   for (const themed of THEMED.map((selector) => element.closest(selector))) {
     if (themed !== null) watch.observe(themed, { attributeFilter: ["style"] })
   }
 
-  frame.addEventListener(
-    "load",
-    () => {
-      isLoaded = true
-      const start: ModStart = { source, surface, command, theme: themeOf(element), data }
-      frame.contentWindow?.postMessage(start, "*", [port2])
-      if (surface === "command") frame.focus()
-    },
-    { once: true },
-  )
-  frame.src = addressFor(id)
-  element.append(frame)
-
   return {
     follow: (next) => {
       data = dataOf(next)
-      tell({ data })
+      shown.tell({ data })
     },
     end: () => {
       states.end()
       watch.disconnect()
-      forgetStrays()
-      port.close()
-      frame.remove()
+      shown.close()
     },
   }
 })

@@ -20,6 +20,7 @@ export type HostFunctions = typeof import("../in-window/appearance.ts").function
   typeof import("../in-window/pages/whole-pages.ts").functions &
   typeof import("../in-window/pages/window-names.ts").functions &
   typeof import("../in-window/window.ts").functions &
+  typeof import("../in-window/keyboard/guests.ts").functions &
   typeof import("../in-window/keyboard/lent-keyboard.ts").functions &
   typeof import("../in-window/keyboard/type-ahead.ts").functions
 

@@ -1,14 +1,31 @@
 import { isCommandKey } from "../shared/keyboard/command-key.ts"
-import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
+import type { GuestNews } from "../shared/keyboard/guest-news.ts"
+import { keepKeys } from "../shared/keyboard/kept-keys.ts"
 import { isTaken } from "../shared/keyboard/taken-keys.ts"
 
 // Runs in frames of other origins in our documents, and in Chromium's print preview. What these leave to Chromium, it does to
 // the whole window: it zooms that, opens others, and shows its own menu.
 
 declare global {
-  var ferruneKey: ((key: string) => void) | undefined
+  var ferruneKey: ((news: string) => void) | undefined
+  /** The keyboard came here by right. */
+  var ferruneLetIn: (() => void) | undefined
 }
 
+/** The keyboard can come a moment before the press that brings it. */
+const PRESSES_WITHIN_MS = 50
+/** On its way out of a page it may leave once more, and forget what was pressed. */
+const SETTLES_WITHIN_MS = 200
+
+const focusPressed = (pressed: EventTarget | undefined): void => {
+  window.focus()
+  for (let element = pressed; element instanceof HTMLElement; element = element.parentElement ?? undefined) {
+    element.focus({ preventScroll: true })
+    if (document.activeElement === element) return
+  }
+}
+
+const tell = (news: GuestNews): void => globalThis.ferruneKey?.(JSON.stringify(news))
 const isPreview = /^chrome(-untrusted)?:$/.test(location.protocol)
 
 addEventListener(
@@ -18,12 +35,11 @@ addEventListener(
     if (!event.isTrusted || !isCommandKey(event) || (isPreview && (isTaken(event) || event.key.startsWith("Arrow"))))
       return
     const { key, code, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
-    const tell = () =>
-      globalThis.ferruneKey?.(JSON.stringify({ key, code, control, shift, alt, meta } satisfies KeyPress))
+    const tellShortcut = () => tell({ shortcut: { key, code, control, shift, alt, meta } })
     // One that was taken from Chromium is sent here, and the document may use it first.
-    if (isTaken(event)) return void setTimeout(() => event.defaultPrevented || tell())
+    if (isTaken(event)) return void setTimeout(() => event.defaultPrevented || tellShortcut())
     event.preventDefault()
-    tell()
+    tellShortcut()
   },
   { capture: true },
 )
@@ -34,3 +50,73 @@ if (!isPreview) {
     addEventListener("contextmenu", (event) => event.preventDefault(), { capture: true })
   addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
 }
+
+/**
+ * Chromium lets a frame take the keyboard for seconds after each press and each key in it. The frame hears only what is typed after
+ * a press in it or after it was let in, until the keyboard leaves or a shortcut is pressed. All else is for others.
+ */
+const keepOut = (): void => {
+  const keys = keepKeys(
+    "Guest",
+    (typed) => {
+      tell({ typed })
+      // The keyboard can be here without a word.
+      if (!isJudged && !isControlLast) intrude()
+    },
+    () => {},
+  )
+  let isIn = false
+  let press: { readonly target: EventTarget | undefined; readonly at: number } | undefined
+  let isJudged = false
+  let cameAt = 0
+  /** Control went down, and nothing since: the letters of shortcuts are taken before that, and only come up. */
+  let isControlLast = false
+
+  const letIn = (): void => {
+    isIn = true
+    isJudged = false
+    cameAt = Date.now()
+    const number = keys.ask()
+    while (!keys.answer(number, true));
+  }
+  const leave = (): void => {
+    isIn = false
+    keys.lose()
+  }
+  const intrude = (): void => {
+    leave()
+    isJudged = true
+    tell({ cameAt })
+  }
+  const listen = <Type extends keyof WindowEventMap>(type: Type, hear: (event: WindowEventMap[Type]) => void): void =>
+    addEventListener(type, (event) => event.isTrusted && hear(event), { capture: true })
+
+  globalThis.ferruneLetIn = letIn
+  listen("pointerdown", (event) => {
+    letIn()
+    tell({ isPressed: true })
+    press = { target: event.composedPath()[0], at: event.timeStamp }
+  })
+  listen("blur", ({ target, timeStamp }) => {
+    if (target !== window) return
+    if (press && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusPressed, 0, press.target)
+    else leave()
+    isJudged = false
+  })
+  listen("focus", ({ target }) => {
+    if (target === window) setTimeout(() => !isIn && document.hasFocus() && intrude(), PRESSES_WITHIN_MS)
+  })
+  listen("keydown", (event) => {
+    isControlLast = /^(Control|Meta)$/.test(event.key)
+    keys.ownerOf(event)
+  })
+  listen("keypress", keys.hearCharacter)
+  listen("keyup", (event) => {
+    // The main process sends the frame out.
+    if (isControlLast && event.code.startsWith("Key")) leave()
+    keys.ownerOf(event)
+  })
+}
+
+const { featurePolicy } = document as Document & { featurePolicy?: { allowsFeature: (name: string) => boolean } }
+if (featurePolicy?.allowsFeature("focus-without-user-activation") === false) keepOut()

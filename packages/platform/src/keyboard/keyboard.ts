@@ -4,6 +4,7 @@ import type { ControlledFrame } from "../page/frames/controlled-frame.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { KeyboardOwner } from "../shared/host-events.ts"
+import type { GuestNews } from "../shared/keyboard/guest-news.ts"
 import type { TypedKey } from "../shared/keyboard/kept-keys.ts"
 import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
 import { opensField } from "../shared/keyboard/taken-keys.ts"
@@ -88,6 +89,23 @@ export class Keyboard {
     if (key.isStray && isLate) void giveKey(this.#host.session, key, "Anyone")
     // The window's own document tells of a loan's first keys before it answers that there is one. A page could invent them.
     else if (!key.isStray || this.#loan || page === undefined) this.#waiting.add(key, page ?? this.holder.page)
+  }
+
+  /** A frame in one of the interface's documents has the keyboard, or a key that it may not have. */
+  hearGuest(
+    news: Exclude<GuestNews, { shortcut: unknown }>,
+    wasWindowAway: boolean,
+    letIn: () => Promise<unknown>,
+  ): void {
+    if ("typed" in news) this.take(news.typed)
+    else if ("isPressed" in news) this.#host.tell("views.notePress")
+    else void unlessGone(this.#judge(wasWindowAway ? news.cameAt : 0, letIn))
+  }
+
+  async #judge(cameAt: number, letIn: () => Promise<unknown>): Promise<void> {
+    if (!(await this.#host.call("keyboard.regain", { ...this.holder.owner, cameAt }))) return
+    await letIn()
+    for (const key of this.#waiting.takeAll()) void giveKey(this.#host.session, key, "Anyone")
   }
 
   /** For a program, until it calls the answer. */

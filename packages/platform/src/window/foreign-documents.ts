@@ -1,10 +1,11 @@
 import { setTimeout as wait } from "node:timers/promises"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
-import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
+import type { GuestNews } from "../shared/keyboard/guest-news.ts"
 import { unlessGone } from "../unless-gone.ts"
 import { FOREIGN_SCRIPT } from "./document-scripts.ts"
 
-type Hear = (key: KeyPress) => void
+/** `letIn` has the frame hear what is typed there. */
+type Hear = (news: GuestNews, letIn: () => Promise<unknown>) => void
 
 /** Out of reach of the document's own scripts. */
 const WORLD = "ferrune"
@@ -14,7 +15,10 @@ const LOOK_MS = 100
 
 const guard = (devtools: DevTools, session: DevToolsSession, hear: Hear): Promise<unknown> => {
   guardFrames(devtools, session, hear)
-  session.on("Runtime.bindingCalled", ({ name, payload }) => name === BINDING && hear(JSON.parse(payload) as KeyPress))
+  session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
+    const letIn = () => unlessGone(session.send("Runtime.evaluate", { expression: "ferruneLetIn()", contextId }))
+    if (name === BINDING) hear(JSON.parse(payload) as GuestNews, letIn)
+  })
   // Script contexts to come would get it by themselves only where Chromium also tells every word on the console.
   const bind = () => void unlessGone(session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }))
   session.on("Page.frameNavigated", bind)
@@ -24,7 +28,7 @@ const guard = (devtools: DevTools, session: DevToolsSession, hear: Hear): Promis
   )
 }
 
-/** Keeps the window from what happens in frames of other origins. Hears the keys that may be shortcuts. */
+/** Keeps the window from what happens in frames of other origins. Hears of the keys there. */
 export const guardFrames = (devtools: DevTools, session: DevToolsSession, hear: Hear): void => {
   session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
     if (targetInfo.type === "iframe") void guard(devtools, devtools.session(sessionId), hear)

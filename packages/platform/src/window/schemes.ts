@@ -32,6 +32,8 @@ const SERVED_HEADERS = [
 const WITHOUT_CALLS = `if (location.protocol !== "chrome-extension:") {
   delete globalThis.RTCPeerConnection
   delete globalThis.webkitRTCPeerConnection
+  // A document that is written anew would lose the listeners of ours.
+  for (const name of ["open", "write", "writeln"]) delete Document.prototype[name]
 }`
 
 /** What documents show without being allowed to read it. */

@@ -170,9 +170,11 @@ export class Windows extends Emitter<WindowsEvents> {
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     const installed = frames.install(this.bridge)
     this.chromium.carryFirstFile()
-    guardFrames(this.chromium.devtools, session, (key) =>
-      this.#runShortcut(key, this.#windows.find(({ host }) => host?.session === session)?.host),
-    )
+    guardFrames(this.chromium.devtools, session, (news, letIn) => {
+      const window = this.#windows.find(({ host }) => host?.session === session)
+      if ("shortcut" in news) this.#runShortcut(news.shortcut, window?.host)
+      else if (window?.host) keyboardOf(window.host).hearGuest(news, window.wasAway, letIn)
+    })
     await Promise.all([installed, this.schemes.watch(this.chromium.devtools, session)])
   }
 
@@ -221,6 +223,7 @@ export class Windows extends Emitter<WindowsEvents> {
     if (opensField(key)) keyboard.expect()
     const holder = await host.call(isOurs ? "pages.takeKeyboard" : "pages.keyboardHolder")
     if (holder === "Modal") keyboard.decide()
+    else if (holder === "Guest") this.#runShortcut(key, host, false)
     else if (holder !== "Interface" && !isOurs) this.emit("pageKey", { ...holder, key })
     else if (isReserved(key) || holder !== "Interface") this.#runShortcut(key, host, holder !== "Interface")
     else await sendKey(host.session, key)

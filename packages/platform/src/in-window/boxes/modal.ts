@@ -94,6 +94,8 @@ export const focusAgain = (page: HTMLElement): void => {
 /** What last had the keyboard in a dialog. */
 let inModal: HTMLElement | undefined
 
+export const focusModal = (): void => inModal?.focus()
+
 // Nobody can turn to a page beneath a dialog: it was given the keyboard before, and takes it late.
 addEventListener("blur", (event) => {
   const late = document.activeElement

@@ -145,7 +145,7 @@ const leave = async (): Promise<void> => {
 }
 
 /** What is typed from now on waits for the field that a shortcut is about to open. */
-const begin = (): void => {
+export const begin = (): void => {
   givenBefore = lastGiven()
   isAwaited = true
   isOpening = true

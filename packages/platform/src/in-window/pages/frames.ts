@@ -5,6 +5,7 @@ import { focusView, lastGiven, viewGivenKeyboard } from "../boxes/modal.ts"
 import { followBurials, isCovered, watchKeyboard } from "../covering.ts"
 import { isLoaded, markLoaded, onLoad } from "../documents.ts"
 import { colorEdge } from "../edge.ts"
+import { watchActs } from "../keyboard/guests.ts"
 import { awaitDocument, watchTyping } from "../keyboard/type-ahead.ts"
 import { pointedAt, watchPointer } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
@@ -144,6 +145,10 @@ const passPresses = (frame: HTMLIFrameElement): void => {
 /** What `lastGiven` told when the user last pressed in a document of the interface. */
 let givenAtPress: string | undefined
 
+const notePress = (): void => {
+  givenAtPress = lastGiven()
+}
+
 /** Since the last view was given the keyboard, the user has turned to the interface. */
 export const hasPressedSince = (): boolean => givenAtPress !== undefined && givenAtPress === lastGiven()
 
@@ -167,17 +172,12 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
     markLoaded(frame)
     if (frame.contentWindow) watchFocus(frame.contentWindow)
     if (frame.contentWindow) watchTyping(frame.contentWindow)
+    if (frame.contentWindow) watchActs(frame.contentWindow)
     colorEdge()
     watchPointer(frame)
     watchDrags(frame)
     passPresses(frame)
-    frame.contentWindow?.addEventListener(
-      "pointerdown",
-      () => {
-        givenAtPress = lastGiven()
-      },
-      { capture: true },
-    )
+    frame.contentWindow?.addEventListener("pointerdown", notePress, { capture: true })
     watchKeyboard(frame)
     focusIfAwaited(id)
     emit("frames.loaded", { id, isComplete: isComplete(frame) })
@@ -211,6 +211,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
 
 export const functions = register({
   "views.focus": focus,
+  "views.notePress": notePress,
   "views.place": placeViews,
   "views.remove": ({ id }: { id: number }) => removeView(id),
   "frames.create": createFrame,

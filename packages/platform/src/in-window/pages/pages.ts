@@ -1,6 +1,7 @@
 import type { Picture } from "../../shared/host-requests.ts"
 import { focusAgain, focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
 import { focusedView, isCovered } from "../covering.ts"
+import { sendGuestOut } from "../keyboard/guests.ts"
 import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "../keyboard/lent-keyboard.ts"
 import { isKeptForField, takeFromPage } from "../keyboard/type-ahead.ts"
 import { pointIn } from "../pointer.ts"
@@ -325,11 +326,12 @@ const insertUserStyle = async ({ frame, code, origin }: UserStyle): Promise<bool
   )
 }
 
-/** Who has the keyboard in this window. */
-type KeyboardHolder = "Modal" | "Interface" | { readonly frame: string }
+/** Who has the keyboard in this window, when a shortcut is pressed. */
+type KeyboardHolder = "Modal" | "Interface" | "Guest" | { readonly frame: string }
 
 const keyboardHolder = (): KeyboardHolder => {
   if (hasModal()) return "Modal"
+  if (sendGuestOut()) return "Guest"
   const frame = frameNameOf(document.activeElement)
   return frame === undefined ? "Interface" : { frame }
 }

@@ -39,7 +39,7 @@ export interface Loan {
  * What that gives comes behind a mark (`given-keys.ts`).
  */
 export const keepKeys = (
-  recipient: "Page" | "Interface",
+  recipient: "Page" | "Interface" | "Guest",
   tell: (key: TypedKey) => void,
   tellProbe: (probe: HeardProbe) => void,
 ) => {
@@ -242,7 +242,7 @@ export const keepKeys = (
         hasDeadKey = event.key === "Dead"
       }
       if (!isOwn) {
-        if (given === undefined) take(event)
+        if (given === undefined || recipient === "Guest") take(event)
         else hide(event)
         return "Nobody"
       }

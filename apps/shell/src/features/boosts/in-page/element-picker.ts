@@ -28,6 +28,16 @@ const selectorOf = (picked: Element) => {
   return parts.join(" > ")
 }
 
+const BOOST_COMES_WITHIN_MS = 1_000
+
+/** Until the boost's own style does it, which alone can be taken back. */
+const hideAtOnce = (picked: Element) => {
+  const { style } = picked as HTMLElement
+  const [value, priority] = [style.getPropertyValue("display"), style.getPropertyPriority("display")]
+  style.setProperty("display", "none", "important")
+  setTimeout(() => style.setProperty("display", value, priority), BOOST_COMES_WITHIN_MS)
+}
+
 declare global {
   /** Ends the picking. */
   var stopPicking: (() => void) | undefined
@@ -75,7 +85,9 @@ font: 500 13px/1.2 system-ui; box-shadow: 0 4px 16px rgb(0 0 0 / 25%)`
       event.stopPropagation()
       // The page may have scrolled since the pointer moved.
       const picked = event.isTrusted ? elementAt(event) : undefined
-      if (picked !== undefined) finish(selectorOf(picked))
+      if (picked === undefined) return
+      hideAtOnce(picked)
+      finish(selectorOf(picked))
     })
     // A modal dialog lets nothing outside it hear the pointer.
     const around = [...document.querySelectorAll("dialog:modal")].at(-1) ?? root

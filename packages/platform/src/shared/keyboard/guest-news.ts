@@ -1,0 +1,11 @@
+import type { TypedKey } from "./kept-keys.ts"
+import type { KeyPress } from "./pressed-key.ts"
+
+/** What is told of the keys in a frame that isn't ours, but lies in our documents. */
+export type GuestNews =
+  | { readonly shortcut: KeyPress }
+  /** The frame may not have this one. */
+  | { readonly typed: TypedKey }
+  | { readonly isPressed: true }
+  /** The keyboard is there without a press. By right it last came at that time, in milliseconds since 1970. */
+  | { readonly cameAt: number }
