@@ -55,6 +55,7 @@ const PageFrame = ({ page, send }: Props) => {
           {...named(FRAME)}
           title={`Quarn · ${pilot.title}`}
           sandbox="allow-scripts"
+          allow="focus-without-user-activation"
           referrerpolicy="no-referrer"
           src={ownAddress(pilot.url)}
         />

@@ -14,7 +14,9 @@ let last: HTMLElement | undefined
 /** The frame in one of our documents that has the keyboard and may not take it by itself. */
 const guest = (): HTMLIFrameElement | undefined => {
   const focused = focusedElement()
-  return focused?.matches('iframe[allow*="focus-without-user-activation"]') ? (focused as HTMLIFrameElement) : undefined
+  return focused?.matches(`iframe[allow="focus-without-user-activation 'none'"]`)
+    ? (focused as HTMLIFrameElement)
+    : undefined
 }
 
 /** For a shortcut: such a frame has no say in it, nor gets what is typed next. */
