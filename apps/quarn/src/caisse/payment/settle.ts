@@ -99,14 +99,18 @@ const takeOfferChange = async (till: Till): Promise<void> => {
 const paidWith = (payments: ReadonlyArray<Payment> = []): string =>
   JSON.stringify(payments.map(({ method, amount, tendered, ref }) => [method, amount, tendered, ref]))
 
+/** Chromium sends again within seconds. The register's clock may differ a little. */
+const SENT_AGAIN_WITHIN_MS = 60_000
+
 /**
  * This till's own sale of a ticket that the register no longer has: of an earlier try, or of this one, which Chromium sends
- * again by itself when a connection ends before the answer. Another till's sale has taken other payments.
+ * again by itself when a connection ends before the answer. Another till's sale has taken other payments, or was made earlier.
  */
 const settledBefore = ({ state }: Till, ticketId: string, { error, sales }: RegisterReply): Sale | undefined => {
   const sale = error === "no_ticket" ? saleOf(sales, ticketId) : undefined
-  const isOwn = state.unconfirmedTickets.has(ticketId) || paidWith(sale?.payments) === paidWith(state.pay?.payments)
-  return isOwn ? sale : undefined
+  const isOld = Date.parse(sale?.settledAt ?? "") < Date.now() - SENT_AGAIN_WITHIN_MS
+  const isSame = !isOld && paidWith(sale?.payments) === paidWith(state.pay?.payments)
+  return state.unconfirmedTickets.has(ticketId) || isSame ? sale : undefined
 }
 
 /** Something on the way to the register answered in its place: the sale may be made all the same. */

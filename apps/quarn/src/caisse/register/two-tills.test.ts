@@ -98,6 +98,16 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
     { open: { t1: 34.5 }, sold: [], told: [undefined, undefined] },
   ],
   [
+    "doesn't take an earlier sale with the same payment for its own",
+    async (a, b) => {
+      for (const till of [a, b]) await tapAll(till, "topay", "pm:card")
+      await a.tap("settle")
+      await b.pass(120_000)
+      await b.tap("settle")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", "Échec"] },
+  ],
+  [
     "is told that the ticket is sold when it goes to the payment",
     async (a, b) => {
       await tapAll(a, ...PAY_BY_CARD)
