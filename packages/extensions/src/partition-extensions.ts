@@ -22,7 +22,7 @@ import type { WorkerFailure } from "./extension/worker-failures.ts"
 import { callerOf } from "./gate/caller.ts"
 import type { PartitionHandlers } from "./gate/partition-context.ts"
 import { type ExtensionTab, Tabs } from "./gate/tabs.ts"
-import { openTab } from "./gate/told-tabs.ts"
+import { openTab, tellTab } from "./gate/told-tabs.ts"
 import type { WholePartition } from "./gate/whole-partition.ts"
 import { ONLY_BY_USER } from "./shared/only-by-user.ts"
 import { markRemoved, newest, tidy } from "./store/installed-files.ts"
@@ -134,6 +134,9 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     })
     this.tabs.on("gone", (page) => this.all.forEach((extension) => extension.forgetPage(page.id)))
     this.tabs.on("left", (page) => this.#renewActions(page))
+    this.tabs.on("pressed", ({ id }) => {
+      for (const extension of this.all) if (extension.broughtForward === id) extension.broughtForward = undefined
+    })
   }
 
   close(): void {
@@ -390,7 +393,12 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   press(extension: LoadedExtension, command: string): void {
     const { active } = this.tabs
     if (command === ACTION_COMMAND) this.click(extension)
-    else extension.tellOfUser("commands.onCommand", command, active && openTab(this.tabs, active, extension))
+    else {
+      // The user calls it on what they see, and not on what it has just put there.
+      const isOwnDoing = active !== undefined && active.page.id === extension.broughtForward
+      const tab = active && (isOwnDoing ? tellTab : openTab)(this.tabs, active, extension)
+      extension.tellOfUser("commands.onCommand", command, tab)
+    }
   }
 
   watch(page: NativePage, frame: ControlledFrame): void {

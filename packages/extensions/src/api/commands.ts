@@ -1,4 +1,6 @@
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { ACTION_COMMAND } from "../extension/manifest/native-manifest.ts"
+import { isWorkerFile } from "../extension/manifest/prepared-copy.ts"
 import type { ApiFunctions } from "./api.ts"
 
 export interface Command {
@@ -24,6 +26,9 @@ export const commandsOf = (extension: LoadedExtension): ReadonlyArray<Command> =
 
 export const commandsApi = (press: (id: string, command: string) => void): ApiFunctions => ({
   "commands.getAll": ({ extension }) => commandsOf(extension),
-  /** Chromium gave the keys to this copy of the extension. */
-  "commands.pressed": ({ extension }, command: string) => press(extension.id, String(command)),
+  /** Chromium gave the keys to this copy of the extension. Its pages may tell of a click, which is no such key. */
+  "commands.pressed": ({ extension, url = "" }, command: string) => {
+    const isKnown = command === ACTION_COMMAND || Object.hasOwn(extension.manifest.commands ?? {}, command)
+    if (isKnown && isWorkerFile(url)) press(extension.id, command)
+  },
 })

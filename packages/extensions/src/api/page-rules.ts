@@ -16,6 +16,22 @@ export interface PageRule {
   readonly actions: ReadonlyArray<{ readonly instanceType: string; readonly picture?: string }>
 }
 
+const NAME = "(?:[\\w-]|[^\\0-\\x7f])+"
+const VALUE = `(?:"[^"\\\\]*"|'[^'\\\\]*'|${NAME})`
+const COMPOUND = new RegExp(
+  `^(?:\\*|${NAME})?(?:[#.]${NAME}|\\[${NAME}(?:[~|^$*]?=${VALUE})?( [is])?\\]|::?[a-z-]+)*$`,
+  "u",
+)
+
+/** Any other selector can take long, and how long tells of the page. Chromium takes no other either. */
+export const isPlainSelector = (selector: unknown): selector is string =>
+  typeof selector === "string" && selector !== "" && COMPOUND.test(selector)
+
+const checkSelectors = ({ conditions }: PageRule): void => {
+  const wrong = conditions.flatMap(({ css = [] }) => css).find((selector) => !isPlainSelector(selector))
+  if (wrong !== undefined) throw new Error(`Invalid CSS selector: ${wrong}`)
+}
+
 const checkActions = ({ actions }: PageRule): void => {
   if (actions.some(({ instanceType }) => instanceType.endsWith("RequestContentScript")))
     throw new Error("Rules can't run content scripts in this browser. Use the scripting API.")
@@ -28,6 +44,7 @@ const named = ({ kept }: LoadedExtension, ids?: ReadonlyArray<string> | null) =>
 export const pageRulesApi = (apply: (extension: LoadedExtension) => void): ApiFunctions => ({
   "declarativeContent.addRules": ({ extension }, rules: ReadonlyArray<PageRule>) => {
     rules.forEach(checkActions)
+    rules.forEach(checkSelectors)
     const added = rules.map((rule) => ({ ...rule, id: rule.id ?? randomUUID() }))
     extension.kept.change({ pageRules: [...extension.kept.values.pageRules, ...added] })
     apply(extension)

@@ -1,5 +1,5 @@
 import { DRIVER_WORLD, runIsolated } from "@ferrune/platform"
-import type { PageCondition } from "../api/page-rules.ts"
+import { isPlainSelector, type PageCondition } from "../api/page-rules.ts"
 import type { AwakeTab } from "../gate/tabs.ts"
 import type { WholePartition } from "../gate/whole-partition.ts"
 import { loadExpressions } from "../rules/expressions.ts"
@@ -33,7 +33,7 @@ export const followPageRules = (
     URL.canParse(tab.page.url) &&
     (pageUrl === undefined || (await isAt(pageUrl, tab.page.url))) &&
     (isBookmarked ?? tabs.placeOf(tab).isPinned) === tabs.placeOf(tab).isPinned &&
-    (css.length === 0 || (await hasElements(tab, css)))
+    (css.length === 0 || (css.every(isPlainSelector) && (await hasElements(tab, css))))
 
   const apply = async (extension: LoadedExtension, tab: AwakeTab): Promise<void> => {
     const met = await Promise.all(

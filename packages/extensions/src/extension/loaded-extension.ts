@@ -57,6 +57,8 @@ export class LoadedExtension {
   readonly listened = new Set<string>()
   /** Pages that the user called it on, with the origin that they showed. */
   readonly #called = new Map<number, string>()
+  /** The page that it brought to the user by itself, until they press something there. */
+  broughtForward: number | undefined
   #isGone = false
   /** Hears when these are others. */
   onCalled: () => void = () => {}

@@ -43,6 +43,7 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
     tell: (): object => tellTab(tabs, find(), extension),
     select: () => {
       const { page, row } = find()
+      extension.broughtForward = page?.id
       if (page) handlers.selectTab(page)
       else if (row) profile.tabs.select(row.id)
     },
