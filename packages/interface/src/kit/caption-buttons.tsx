@@ -1,9 +1,9 @@
 import type { WindowButton } from "@ferrune/protocol"
 import { IconButton } from "./buttons.tsx"
 
-/** The buttons of a window whose frame the system doesn't draw. */
+/** The buttons of a window whose frame the system doesn't draw. As there, a press leaves the keyboard where it is. */
 export const CaptionButtons = ({ press }: { readonly press: (button: WindowButton) => void }) => (
-  <span class="caption-buttons">
+  <span class="caption-buttons" onMouseDown={(event) => event.preventDefault()}>
     <IconButton icon="minus" label="Minimize" onClick={() => press("Minimize")} />
     <IconButton icon="maximize" label="Maximize" onClick={() => press("Zoom")} />
     <IconButton icon="close" label="Close" onClick={() => press("Close")} />

@@ -137,6 +137,15 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     this.#send(this.#devtools.browser.send("Browser.setWindowBounds", change).then(() => this.#tellReading()))
   }
 
+  /** Chromium may have left already, and would then make a maximised window small. */
+  leaveFullScreen(): void {
+    const { browser } = this.#devtools
+    const isFull = browser
+      .send("Browser.getWindowBounds", { windowId: this.windowId })
+      .then(({ bounds }) => bounds.windowState === "fullscreen")
+    this.#send(isFull.then((isStill) => isStill && this.setState("normal")))
+  }
+
   /** A window that grows gets new bounds for every frame; those that come too late for Chromium are left out. */
   setBounds(bounds: Bounds, frame: number): void {
     const isBusy = this.#wanted !== undefined

@@ -220,7 +220,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   setFullScreen(fullScreen: boolean): void {
     if (fullScreen === this.isFullScreen || (fullScreen && this.#options.fullScreenable === false)) return
-    this.#frame?.setState(fullScreen ? "fullscreen" : "normal")
+    if (fullScreen) this.#frame?.setState("fullscreen")
+    else this.#frame?.leaveFullScreen()
   }
 
   /** On the application's icon in the taskbar: a share from 0 to 1, busy without one, or none. */
