@@ -4,10 +4,16 @@ import type { ApiFunctions, Caller } from "./api.ts"
 /** For those parts of an extension that are in web pages. Its other contexts have Chromium's own. */
 export const clipboardApi = ({ handlers }: PartitionContext): ApiFunctions => {
   /** The user is asked once, and about the extension. */
-  const mayRead = async ({ extension, content }: Caller): Promise<boolean> => {
+  const mayRead = async (caller: Caller): Promise<boolean> => {
+    const { extension, content } = caller
     if (extension.has("clipboardRead")) return true
     const permissions = ["clipboardRead"]
-    if (!content?.isOwnPage || !(await handlers.approvePermissions(extension, { permissions }))) return false
+    if (
+      !content?.isOwnPage ||
+      !(await content.isPressed()) ||
+      !(await handlers.approvePermissions(extension, { permissions }))
+    )
+      return false
     extension.kept.change({ granted: [...new Set([...extension.kept.values.granted, ...permissions])] })
     return true
   }
@@ -19,7 +25,9 @@ export const clipboardApi = ({ handlers }: PartitionContext): ApiFunctions => {
     },
     "clipboard.writeText": async (caller, text: string) => {
       const { extension, content } = caller
-      if (!content?.isOwnPage && !extension.has("clipboardWrite")) throw new Error("Write permission denied.")
+      // What the user copied elsewhere is theirs.
+      const isOpen = content?.isOwnPage === true && content.isInSight()
+      if (!isOpen && !extension.has("clipboardWrite")) throw new Error("Write permission denied.")
       await content?.writeClipboard(String(text))
     },
   }

@@ -60,7 +60,7 @@ const runWhole = ({ session, globalObject: objectId }: FrameWorld, text: string)
   )
 
 /** As Chromium sees it. Neither the page's scripts nor the extension's can change what ours read. */
-const isActivated = async (frame: PageFrame): Promise<unknown> => {
+export const isActivated = async (frame: PageFrame): Promise<unknown> => {
   const world = await driverWorld(frame)
   return resultOf(await runOn(world, "return navigator.userActivation.isActive", AS_VALUE)).value
 }

@@ -1,4 +1,6 @@
+import { unlessGone } from "@ferrune/platform"
 import { isConnectable } from "../content/connectable-pages.ts"
+import { isActivated } from "../content/page-worlds.ts"
 import type { World } from "../content/world.ts"
 import type { Sent } from "../shared/sent.ts"
 import { tellTab } from "./told-tabs.ts"
@@ -41,6 +43,10 @@ const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, wor
     },
     listen: (events: ReadonlyArray<string>) => events.forEach((event) => world.listened.add(event)),
     hears: (event: string) => world.listened.has(event),
+    /** The user sees the page that it is in. */
+    isInSight: () => page.isInSight,
+    /** They have just clicked or typed there. */
+    isPressed: async () => page.isInSight && (await unlessGone(isActivated(frame))) === true,
     readClipboard: async () => host().call("clipboard.readText"),
     writeClipboard: async (text: string) => void (await host().call("clipboard.writeText", { text })),
   }
