@@ -409,6 +409,38 @@ test.each([
   expect(led).toBe(0)
 })
 
+/** Where the user's own press has opened "details" from a shop, which lies beside another tab of the same site. */
+test.each([
+  ["a link", `<a target=details href="${SECRET}">Go</a>`],
+  ["a form", `<form target=details method=post action="${SECRET}"><button>Go</button></form>`],
+  ["a script", `<button onclick="window.open('', 'details').location = '${SECRET}'">Go</button>`],
+  ["word to another tab", `<button onclick="new BroadcastChannel('go').postMessage('${SECRET}')">Go</button>`],
+])("an agent's click leads no tab of the user's past the question: %s", async (_, body) => {
+  await browser.send({ _tag: "OpenTab", input: open("hears") })
+  const { tabs } = await browser.until("the other tab", (state) => state.tabs[0]?.title === "Page /hears")
+  await browser.runInPage(tabs[0]!.id, "new BroadcastChannel('go').onmessage = ({ data }) => { location = data }; 1")
+  const { tab } = await agent.ask<Status>("tab_open", { url: open("start") })
+  const rest = body.replaceAll("GUARDED", guarded().slice(0, -1))
+  const link = (path: string, top: number) =>
+    `<a target=details href="${path}" style="position: fixed; inset: ${top}px 0 0; font-size: 99px">Details</a>`
+  const show = (html: string) => browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(html)}; 1`)
+  await show(link(open("details"), 200) + rest)
+  const urls = async () => (await browser.state()).tabs.map(({ url }) => url)
+  await user.click(800, 600)
+  await eventually(async () => (await urls()).includes(open("details")), true)
+  led = 0
+  const clicked = agent.ask("click", { tab, ref: await refOf(tab, "Go") })
+  expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
+  expect(await clicked).toContain("The user did not allow")
+  expect(led).toBe(0)
+  // The user's own press goes there without one, and what is there already isn't where the agent is.
+  await browser.send({ _tag: "SelectTab", id: tab as TabId })
+  await show(link(guarded("mine"), 200) + rest)
+  await user.click(800, 600)
+  await eventually(async () => (await urls()).includes(guarded("mine")), true)
+  expect(await questions.isAsked()).toBe(false)
+})
+
 test.each([
   ["a click", () => user.click(800, 500)],
   ["a key", () => user.press("Enter")],

@@ -298,7 +298,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Its owner decides where it goes, or whoever answers for a program. */
   guard(): void {
-    const isGuarded = this.#handlers.navigate !== undefined || this.lastAct.doing !== undefined
+    const isGuarded = this.#handlers.navigate !== undefined || this.lastAct.isGuarded
     if (this.#frame) guardNavigations(this.#frame.session, isGuarded)
   }
 

@@ -192,13 +192,31 @@ export class Pages extends Emitter<PagesEvents> {
     return this.#windows.all.find(({ host }) => host !== undefined && host === frame?.host)
   }
 
+  /** The other pages whose windows this one has, or finds by their names. */
+  ledFrom(page: NativePage): ReadonlyArray<NativePage> {
+    const group = page.frame ? [...this.#groups.around(page.frame.targetId)] : []
+    return group.flatMap((targetId) => this.#byTarget.get(targetId) ?? []).filter((other) => other !== page)
+  }
+
+  /** The other pages of its site, which hear what this one tells them. */
+  toldFrom(page: NativePage): ReadonlyArray<NativePage> {
+    if (!page.url.startsWith("http")) return []
+    const origin = URL.parse(page.url)?.origin
+    const led = new Set([page, ...this.ledFrom(page)])
+    return this.all.filter(
+      (other) => !led.has(other) && other.partition === page.partition && URL.parse(other.url)?.origin === origin,
+    )
+  }
+
   /** For frames within pages, and for windows that no page shows yet. */
-  async #decideOther({ isDocument, frameId, url }: PausedRequest): Promise<RequestAnswer | undefined> {
+  async #decideOther(request: PausedRequest): Promise<RequestAnswer | undefined> {
+    const { isDocument, frameId, url } = request
     if (!isDocument || this.#byTarget.has(frameId)) return undefined
     const page = this.ofFrame(frameId)
     const frame = page?.frame?.tree.get(frameId)
     const doing = frame ? page?.lastAct.doingIn(frame) : this.popups.doingOf(frameId)
-    return (await this.mayFollow(doing, url, frame?.url ?? "")) ? undefined : { _tag: "Deny" }
+    const from = page?.lastAct.askerOf(request, frame?.url ?? "") ?? ""
+    return (await this.mayFollow(doing, url, from)) ? undefined : { _tag: "Deny" }
   }
 
   async #watch(devtools: DevTools): Promise<FrameSurroundings> {

@@ -14,15 +14,16 @@ const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
 }
 
 /** Whether a document request of the page's main frame goes on. */
-export const mayNavigate = async (page: NativePage, { url, method, isRedirect }: PausedRequest): Promise<boolean> => {
-  const { navigation, handlers, leaving } = page
+export const mayNavigate = async (page: NativePage, request: PausedRequest): Promise<boolean> => {
+  const { url, method, isRedirect } = request
+  const { navigation, handlers, leaving, lastAct } = page
   const { localFiles, extensionPages } = page.pages
   const isOwn = navigation.isOwn(url) && !isRedirect
   const isFromFile = localFiles.isFile(page.frame?.tree.main.url ?? "")
   if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
   if (extensionPages.isStandIn(url) && !isOwn && navigation.kind === "New") return false
   if (!isOwn && handlers.navigate?.(page.pages.toShown(url)) === "Deny") return false
-  if (!(await page.pages.mayFollow(page.lastAct.doing, url, page.url))) return false
+  if (!(await page.pages.mayFollow(lastAct.doing, url, lastAct.askerOf(request, page.url)))) return false
   if (!(await leaving.mayRequest())) return false
   return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
 }

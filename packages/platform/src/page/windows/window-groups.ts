@@ -39,6 +39,11 @@ export class WindowGroups {
     void session.closed.then(() => this.drop(targetId))
   }
 
+  /** The targets of the windows that can find this one, which is among them. */
+  around(targetId: string): ReadonlySet<string> {
+    return this.#memberOf(targetId).group
+  }
+
   drop(targetId: string): void {
     this.#members.get(targetId)?.group.delete(targetId)
     this.#members.delete(targetId)
