@@ -47,7 +47,7 @@ let led = 0
 
 const site = createServer(({ url = "/", headers }, response) => {
   const { pathname, searchParams } = new URL(url, "http://site")
-  if (headers.host?.startsWith("localhost") && !/^.(favicon.ico|worker)$/.test(pathname)) led++
+  if (/^(bank\.)?localhost/.test(headers.host ?? "") && !/^.(favicon.ico|worker)$/.test(pathname)) led++
   if (pathname === "/moved") return response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end()
   if (pathname === "/members") return response.writeHead(401, { "www-authenticate": 'Basic realm="Members"' }).end()
   if (pathname === "/never") return
@@ -75,6 +75,13 @@ const openTab = (url: string, group?: string) => agent.ask<Status>("tab_open", {
 const refOf = async (tab: string, text: string): Promise<string> => {
   const { snapshot } = await agent.ask<{ readonly snapshot: string }>("find", { tab, text })
   return /\[ref=(e\d+)\]/.exec(snapshot)?.[1] ?? `nothing for ${text}`
+}
+
+/** As the user sees it. */
+const turnTo = async (tab: string) => {
+  await browser.send({ _tag: "SelectTab", id: tab as TabId })
+  await browser.until("the tab", ({ activeTabId }) => activeTabId === tab)
+  await agent.ask("wait", { tab, ms: 500 })
 }
 
 const lastDownload = async () => (await agent.ask<ReadonlyArray<object>>("downloads"))[0]
@@ -420,7 +427,9 @@ test.each([
   const { tabs } = await browser.until("the other tab", (state) => state.tabs[0]?.title === "Page /hears")
   await browser.runInPage(tabs[0]!.id, "new BroadcastChannel('go').onmessage = ({ data }) => { location = data }; 1")
   const { tab } = await agent.ask<Status>("tab_open", { url: open("start") })
-  const rest = body.replaceAll("GUARDED", guarded().slice(0, -1))
+  // No worker of another test answers there: in a tab that only hears of the click, it would come past the question.
+  const bank = `http://bank.localhost:${port}`
+  const rest = body.replaceAll("GUARDED", bank)
   const link = (path: string, top: number) =>
     `<a target=details href="${path}" style="position: fixed; inset: ${top}px 0 0; font-size: 99px">Details</a>`
   const show = (html: string) => browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(html)}; 1`)
@@ -430,14 +439,14 @@ test.each([
   await eventually(async () => (await urls()).includes(open("details")), true)
   led = 0
   const clicked = agent.ask("click", { tab, ref: await refOf(tab, "Go") })
-  expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
+  expect(await questions.answer("Deny")).toContain("Let an agent use bank.localhost?")
   expect(await clicked).toContain("The user did not allow")
   expect(led).toBe(0)
   // The user's own press goes there without one, and what is there already isn't where the agent is.
-  await browser.send({ _tag: "SelectTab", id: tab as TabId })
-  await show(link(guarded("mine"), 200) + rest)
+  await turnTo(tab)
+  await show(link(`${bank}/mine`, 200) + rest)
   await user.click(800, 600)
-  await eventually(async () => (await urls()).includes(guarded("mine")), true)
+  await eventually(async () => (await urls()).includes(`${bank}/mine`), true)
   expect(await questions.isAsked()).toBe(false)
 })
 
@@ -529,6 +538,34 @@ test("what the user copied is pasted only when the user agrees", async () => {
   const clicked = agent.ask("click", { tab, ref: await refOf(tab, "Name"), button: "middle" })
   expect(await questions.answer("Deny")).toContain("Let an agent paste what you selected?")
   expect(await clicked).toContain("The user did not allow this")
+})
+
+test("what the user copied stays, whatever an agent presses in a page behind theirs", async () => {
+  const style = "position: fixed; inset: 200px 0 0; width: 100%"
+  const copier = (text: string) =>
+    `<button style="${style}" onclick="navigator.clipboard.writeText('${text}')">Copy</button>`
+  const show = (tab: string, html: string) =>
+    browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(html)}; 1`)
+  const mine = await agent.ask<Status>("tab_open", { url: open("mine") })
+  await show(mine.tab, copier("Mine"))
+  await user.click(800, 600)
+  const { tab } = await openTab(open("start"))
+  const field = "<input aria-label=Field value=Theirs><input aria-label=Other>"
+  const select = "document.querySelector('input').select(); document.execCommand('copy')"
+  await show(tab, `${field}<button onclick="${select}">Select</button>${copier("Theirs")}`)
+  for (const name of ["Copy", "Select", "Field"]) await agent.ask("click", { tab, ref: await refOf(tab, name) })
+  for (const key of ["a", "c", "x"]) await agent.ask("press", { tab, key: `Control+${key}` })
+  const pasted = async () => {
+    await agent.ask("fill", { tab, ref: await refOf(tab, "Other"), text: "" })
+    const pressed = agent.ask("press", { tab, key: "Control+v" })
+    await questions.answer("Allow Once")
+    await pressed
+    return browser.runInPage(tab, "document.querySelectorAll('input')[1].value")
+  }
+  expect(await pasted()).toBe("Mine")
+  await turnTo(tab)
+  await user.click(800, 600)
+  expect(await pasted()).toBe("Theirs")
 })
 
 test("no page that hangs or waits for its user keeps an agent", async () => {

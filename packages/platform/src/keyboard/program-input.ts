@@ -93,7 +93,9 @@ const comesUp = async (page: NativePage, key: string): Promise<void> => {
 /** When a page last gave the keyboard back. Text that a program types key by key waits only once. */
 const returnedAt = new WeakMap<ControlledFrame, number>()
 
-const begin = async (borrower: ControlledFrame, isClick: boolean, meant?: string): Promise<Loan | undefined> => {
+const begin = async (borrower: ControlledFrame, { page, key, meant }: Input): Promise<Loan | undefined> => {
+  const isClick = key === undefined
+  const isBehind = !page.isInSight
   const { host } = borrower
   const home = await whenPausing(host, performance.now() < (returnedAt.get(borrower) ?? 0) + GOES_ON_WITHIN_MS)
   const around = shownAt(home)
@@ -103,7 +105,7 @@ const begin = async (borrower: ControlledFrame, isClick: boolean, meant?: string
   const told = frames.flatMap(({ tree }) =>
     tree.all.map((frame) => {
       const isForOther = meant !== undefined && frame.id !== meant
-      const loan: LoanOf = { isClick, isBorrower: tree === borrower.tree, isForOther }
+      const loan: LoanOf = { isClick, isBorrower: tree === borrower.tree, isForOther, isBehind }
       return tree.ask(frame, "lend", loan, LENT_FOR_MS)
     }),
   )
@@ -126,10 +128,11 @@ const sendMarked = ({ host }: ControlledFrame, press: Press, send: Input["send"]
 /** `begun` gets the answer while it is still on its way, or nothing when the keyboard can't be had. */
 const lend = async (
   frame: ControlledFrame,
-  { page, key, modifiers = 0, isDown, meant, send }: Input,
+  input: Input,
   begun: (answer: Promise<unknown> | undefined) => void,
 ): Promise<void> => {
-  const loan = await begin(frame, key === undefined, meant)
+  const { page, key, modifiers = 0, isDown, send } = input
+  const loan = await begin(frame, input)
   if (loan === undefined) return begun(undefined)
   try {
     if (key !== undefined && !(await mayType(frame))) return begun(undefined)

@@ -175,6 +175,8 @@ export class PageQuestions {
         return undefined
       case "notifications":
         return this.#notifications.request(page, frame)
+      case "copy":
+        return Promise.resolve("granted")
       case "color":
         return this.#pickColor(page)
       case "endColor":

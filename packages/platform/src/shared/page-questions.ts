@@ -19,6 +19,8 @@ export interface PageQuestions {
   readonly card: { readonly [Side in "x" | "y" | "width" | "height"]?: number }
   readonly check: "camera" | "microphone" | "geolocation" | "display" | "notifications"
   readonly color: true
+  /** Whether a driven page may put something on the clipboard. */
+  readonly copy: true
   readonly endColor: true
   /** How a video is sent. */
   readonly float: string

@@ -15,7 +15,7 @@ const FREE = new Set([
   ...["media", "location", "geolocation", "notifications"],
   // It waits, or looks for itself who may.
   ...["sight", "forward", "own", "download"],
-  // Chromium looks whether the page has the keyboard.
+  // Chromium looks whether the page has the keyboard; one that a program drives asks to "copy" before.
   ...["clipboardReadWrite", "clipboardSanitizedWrite"],
   // Nothing leaves the page.
   ...["filesystem", "check", "step", "card", "blocked", "endColor"],

@@ -3,6 +3,7 @@ import { keepKeys, type Loan } from "../../shared/keyboard/kept-keys.ts"
 import type {} from "../driver/driver.ts"
 import { awaitOwner } from "./awaited-owner.ts"
 import { handKeyboardOn } from "./returning-keyboard.ts"
+import { keepUsersClipboard } from "./users-clipboard.ts"
 
 /**
  * Keys that Chromium or the application may act on go to the main process before the page sees them. Those that the
@@ -21,6 +22,7 @@ export const holdKeys = (): void => {
   on("lend", (loan: Loan) => keys.lend({ ...loan, home: loan.isBorrower ? null : window }))
   on("releaseKeys", keys.release)
   on("takeBack", keys.leave)
+  const noteUsersKey = keepUsersClipboard()
   let hasToldPress = false
   on("programActed", () => {
     hasToldPress = false
@@ -78,6 +80,7 @@ export const holdKeys = (): void => {
     if (whose === "Nobody") return
     if (whose !== "Program" && !hasToldPress) {
       hasToldPress = true
+      noteUsersKey()
       push("pressed", { at: Date.now() - performance.now() + event.timeStamp, by: "Keyboard" })
     }
     const { key } = event

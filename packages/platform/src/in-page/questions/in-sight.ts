@@ -1,7 +1,7 @@
 import type { PagePort } from "../../shared/page-port.ts"
 
 /** Chromium lays these dialogs over the whole window. They wait until the page is in front, as in a tab of Chromium's own. */
-export const waitForSight = ({ ask, hear, replace, apply }: PagePort): void => {
+export const waitForSight = ({ ask, hear, replace, apply, refusal }: PagePort): void => {
   const Later = Promise
   const { toLowerCase } = ""
   const isHidden = Object.getOwnPropertyDescriptor(Document.prototype, "hidden")?.get as () => boolean
@@ -34,6 +34,18 @@ export const waitForSight = ({ ask, hear, replace, apply }: PagePort): void => {
     printLater(act)
     return true
   })
+
+  // What the user copied is theirs, and no page behind the one that they are on replaces it.
+  if (globalThis.Clipboard)
+    for (const name of ["write", "writeText"])
+      replace(Clipboard.prototype, name, (native, self, args) => {
+        if (!isDriven) return apply(native, self, args)
+        return new Later((resolve, reject) =>
+          ask("copy", true, (answer) =>
+            answer === "granted" ? resolve(apply(native, self, args)) : reject(refusal()),
+          ),
+        )
+      })
 
   if (!globalThis.CredentialsContainer) return
   for (const name of ["get", "create"])

@@ -30,6 +30,8 @@ export interface Loan {
   readonly isBorrower: boolean
   /** They are meant for another frame of that page. */
   readonly isForOther?: boolean
+  /** The program's page isn't what the user has before them. */
+  readonly isBehind?: boolean
   /** The document that has the keyboard: it may close what it shows as soon as it notices that the keyboard is away. */
   readonly home?: Window | null | undefined
 }
