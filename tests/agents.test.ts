@@ -435,8 +435,9 @@ test.each([
   const show = (html: string) => browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(html)}; 1`)
   await show(link(open("details"), 200) + rest)
   const urls = async () => (await browser.state()).tabs.map(({ url }) => url)
+  await turnTo(tab)
   await user.click(800, 600)
-  await eventually(async () => (await urls()).includes(open("details")), true)
+  await eventually(urls, expect.arrayContaining([open("details")]))
   led = 0
   const clicked = agent.ask("click", { tab, ref: await refOf(tab, "Go") })
   expect(await questions.answer("Deny")).toContain("Let an agent use bank.localhost?")
@@ -446,7 +447,7 @@ test.each([
   await turnTo(tab)
   await show(link(`${bank}/mine`, 200) + rest)
   await user.click(800, 600)
-  await eventually(async () => (await urls()).includes(`${bank}/mine`), true)
+  await eventually(urls, expect.arrayContaining([`${bank}/mine`]))
   expect(await questions.isAsked()).toBe(false)
 })
 

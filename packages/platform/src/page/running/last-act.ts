@@ -92,11 +92,11 @@ export class LastAct {
     return !isPrograms
   }
 
-  /** Where the page is that asks for a document, as far as that is certain. */
-  askerOf({ url, headers }: PausedRequest, own: string): string {
+  /** Where the page is that asks for a document, as far as that is certain. One that loads anew names the page before it. */
+  askerOf({ url, method, headers }: PausedRequest, own: string): string {
     const { Referer: named } = headers
     const leader = this.#leading?.from
-    if (leader === undefined) return own
+    if (leader === undefined || (url === own && method === "GET")) return own
     return named !== undefined && hostOf(named) === hostOf(url) ? named : leader
   }
 
