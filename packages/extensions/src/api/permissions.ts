@@ -1,11 +1,18 @@
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { PartitionContext } from "../gate/partition-context.ts"
-import { covers, withoutPath } from "../shared/match-pattern.ts"
+import { covers, plainPattern, withoutPath } from "../shared/match-pattern.ts"
 import type { ApiFunctions } from "./api.ts"
 
 interface Permissions {
   readonly permissions?: ReadonlyArray<string>
   readonly origins?: ReadonlyArray<string>
+}
+
+/** The user is asked about the very sites that it gets. */
+const siteIn = (origin: string): string => {
+  const pattern = plainPattern(origin)
+  if (pattern === undefined) throw new Error(`Invalid value for origin pattern ${origin}.`)
+  return withoutPath(pattern)
 }
 
 const isHeld = (extension: LoadedExtension, { permissions = [], origins = [] }: Permissions): boolean =>
@@ -15,11 +22,10 @@ const isHeld = (extension: LoadedExtension, { permissions = [], origins = [] }: 
 export const permissionsApi = ({ handlers }: PartitionContext): ApiFunctions => ({
   "permissions.getAll": ({ extension: { permissions, hosts } }) => ({ permissions, origins: hosts }),
   "permissions.contains": ({ extension }, wanted: Permissions) => isHeld(extension, wanted),
-  "permissions.request": async ({ extension }, wanted: Permissions) => {
-    if (isHeld(extension, wanted)) return true
+  "permissions.request": async ({ extension }, { permissions = [], origins: wanted = [] }: Permissions) => {
+    const origins = wanted.map(siteIn)
+    if (isHeld(extension, { permissions, origins })) return true
     const { optional_permissions: named = [], optional_host_permissions: hosts = [] } = extension.manifest
-    const { permissions = [] } = wanted
-    const origins = (wanted.origins ?? []).map(withoutPath)
     const isOptional =
       permissions.every((one) => named.includes(one) || extension.has(one)) &&
       origins.every((origin) =>

@@ -187,18 +187,27 @@ export class PageWorlds {
         if (isMeant) await runWhole(own, `(() => {\n${inPage}\n})()`)
       }
     }
-    await Promise.all(
-      this.#options.extensions().map(async (extension) => {
-        const scripts = this.scriptsOf(extension)
-        const meant = scripts.matching(url).filter(({ scope }) => isTop || scope.allFrames)
-        const early = await this.#earlyOf(extension, scripts, meant)
-        if (early.length === 0) return
-        const hasBegun = await unlessGone(runIn(worldOf(extension), `return ${BEGUN} === document`))
-        if (hasBegun !== false) return
-        for (const [worldName, inWorld] of Map.groupBy(early, (script) => script.worldName))
-          await unlessGone(run(extension.nativeId, worldName, inWorld))
-      }),
-    )
+    await this.#forEach(async (extension, scripts) => {
+      const meant = scripts.matching(url).filter(({ scope }) => isTop || scope.allFrames)
+      const early = await this.#earlyOf(extension, scripts, meant)
+      if (early.length === 0) return
+      const hasBegun = await unlessGone(runIn(worldOf(extension), `return ${BEGUN} === document`))
+      if (hasBegun !== false) return
+      for (const [worldName, inWorld] of Map.groupBy(early, (script) => script.worldName))
+        await unlessGone(run(extension.nativeId, worldName, inWorld))
+    })
+  }
+
+  /** One that fails keeps no other from running. */
+  async #forEach(run: (extension: LoadedExtension, scripts: ContentScripts) => Promise<void>): Promise<void> {
+    const runOne = async (extension: LoadedExtension) => {
+      try {
+        await run(extension, this.scriptsOf(extension))
+      } catch (cause) {
+        console.warn(`The content scripts of ${extension.name} did not run`, cause)
+      }
+    }
+    await Promise.all(this.#options.extensions().map(runOne))
   }
 
   /** The extension's part in the frame's present document, made when there is none. */
@@ -348,26 +357,22 @@ export class PageWorlds {
     }
     const address = page.frame ? shownAddress(page.frame.tree, frame) : url
     if (!isSite(address)) return
-    const found = this.#options.extensions().map((extension) => {
-      const scripts = this.scriptsOf(extension)
-      return { extension, scripts, matched: scripts.matching(address) }
-    })
     const isPlain = address === url
     const isTop = frame === page.frame?.tree.main
-    await Promise.all(
-      found.map(async ({ extension, scripts, matched }) => {
-        const own = matched.filter(({ scope }) => (isTop || scope.allFrames) && (isPlain || scope.blank !== "None"))
-        const users = new Set(own.flatMap((script) => (script.world === "Main" ? [] : [userOf(script)])))
-        if (isConnectable(extension, url)) users.add(undefined)
-        await Promise.all([...users].map((user) => this.enter(extension, page, frame, user)))
-        const late = own.filter(({ runAt, sources }) => runAt !== "document_start" && sources.length > 0)
-        if (late.length === 0) return
-        await document.parsed
-        await this.#late.get(document)
-        for (const one of late)
-          if (document.isHere && !extension.isGone) await this.#runLate(extension, scripts, page, frame, one)
-      }),
-    )
+    await this.#forEach(async (extension, scripts) => {
+      const own = scripts
+        .matching(address)
+        .filter(({ scope }) => (isTop || scope.allFrames) && (isPlain || scope.blank !== "None"))
+      const users = new Set(own.flatMap((script) => (script.world === "Main" ? [] : [userOf(script)])))
+      if (isConnectable(extension, url)) users.add(undefined)
+      await Promise.all([...users].map((user) => this.enter(extension, page, frame, user)))
+      const late = own.filter(({ runAt, sources }) => runAt !== "document_start" && sources.length > 0)
+      if (late.length === 0) return
+      await document.parsed
+      await this.#late.get(document)
+      for (const one of late)
+        if (document.isHere && !extension.isGone) await this.#runLate(extension, scripts, page, frame, one)
+    })
   }
 
   async #runLate(

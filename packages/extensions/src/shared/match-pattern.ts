@@ -3,7 +3,31 @@ import { matchesPattern, partsOf } from "@ferrune/platform/shared/address-patter
 export { matchesGlob } from "@ferrune/platform/shared/glob.ts"
 export { matchesPattern }
 
-export const isPattern = (pattern: string): boolean => partsOf(pattern) !== undefined
+const WRITTEN =
+  /^(\*|https?|wss?|ftp|file):\/\/(\*(?=[:/])|(?:\*\.)?[^/*:@?#\\\s]*|\[[^\]/*@?#\\\s]*\])(?::(\d+|\*))?(\/.*)$/s
+const LONGEST_HOST = 253
+const LAST_PORT = 65_535
+
+/** The host as addresses have it: Chromium also takes one that is encoded, or in letters that only look like others. */
+const plainHost = (host: string): string | undefined => {
+  if (host === "*") return host
+  const below = host.startsWith("*.") ? "*." : ""
+  const name = URL.parse(`http://${host.slice(below.length)}`)?.hostname
+  return name && name.length <= LONGEST_HOST ? below + name : undefined
+}
+
+/** The pattern in the one form that everybody reads alike; nothing when Chromium wouldn't take it. */
+export const plainPattern = (pattern: string): string | undefined => {
+  if (pattern === "<all_urls>") return pattern
+  const [, scheme, place = "", port = "*", path] = WRITTEN.exec(pattern) ?? []
+  if (scheme === "file") return `file://${path}`
+  const host = plainHost(place)
+  if (scheme === undefined || host === undefined) return undefined
+  if (port === "*") return `${scheme}://${host}${path}`
+  return scheme === "*" || Number(port) > LAST_PORT ? undefined : `${scheme}://${host}:${port}${path}`
+}
+
+export const isPattern = (pattern: unknown): boolean => typeof pattern === "string" && partsOf(pattern) !== undefined
 
 /** What an extension may reach, it may reach whole: a path in such a pattern counts for nothing. */
 export const withoutPath = (pattern: string): string => pattern.replace(/^([^:]+:\/\/[^/]*\/).*$/s, "$1*")

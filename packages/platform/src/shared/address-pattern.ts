@@ -1,16 +1,18 @@
 import { fits } from "./glob.ts"
 
-const PATTERN = /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?[^/*]*)(\/.*)$/
+const PATTERN =
+  /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?(?:\[[^\]/*]*\]|[^/:*]*))(?::(\d+|\*))?(\/.*)$/s
 const ADDRESS = /^([a-z-]+):\/\/(\[[^\]/]*\]|[^/:]*)(?::(\d+))?(\/[^#]*)/s
 
 const WEB_SCHEMES = ["http", "https", "ws", "wss"]
 
-/** The parts of a pattern such as `https://*.example.com/*`. A damaged one has none. */
+/** The parts of a pattern such as `https://*.example.com/*`. A damaged one has none, nor has one whose scheme is in capitals. */
 export const partsOf = (pattern: string) => {
   if (pattern === "<all_urls>") return { schemes: [...WEB_SCHEMES, "file", "ftp"], host: "*", port: "*", path: "/*" }
-  const [, scheme, place = "", path = ""] = PATTERN.exec(pattern.toLowerCase()) ?? []
-  const [host = "", port = "*"] = place.split(/:(?=\d+$|\*$)/)
-  return scheme === undefined ? undefined : { schemes: scheme === "*" ? WEB_SCHEMES : [scheme], host, port, path }
+  const [, scheme, host = "", port = "*", path = ""] = PATTERN.exec(pattern) ?? []
+  if (scheme === undefined) return undefined
+  const schemes = scheme === "*" ? WEB_SCHEMES : [scheme]
+  return { schemes, host: host.toLowerCase(), port, path: path.toLowerCase() }
 }
 
 const parts = new Map<string, ReturnType<typeof partsOf>>()

@@ -1,3 +1,4 @@
+import { matchesPattern } from "@ferrune/platform/shared/address-pattern.ts"
 import { expect, it } from "vitest"
 import { installWarnings } from "./install-warnings.ts"
 
@@ -20,4 +21,19 @@ it.each([
   [null, []],
 ])("tells what an extension with %j may do", (manifest, warnings) => {
   expect(installWarnings(manifest)).toEqual(warnings)
+})
+
+it.each([
+  "<all_urls>",
+  "*://*/*",
+  "https://*:443/*",
+  "https://*.test/*",
+  "HTTPS://*/*",
+  "https://*./*",
+  "https://a.test:*/*",
+])("names the site of %s just when the extension can reach it", (pattern) => {
+  const reached = ["https://a.test/", "https://a.test:443/", "https://a.test./"].some((url) =>
+    matchesPattern(pattern, url),
+  )
+  expect(installWarnings(hosts(pattern)).length > 0).toBe(reached)
 })

@@ -1,3 +1,4 @@
+import { partsOf } from "@ferrune/platform/shared/address-pattern.ts"
 import { inOneLine, plainName } from "@ferrune/platform/shared/foreign-text.ts"
 import { Option, Schema } from "effect"
 import { PERMISSION_WARNINGS, SILENT_PERMISSIONS } from "./permission-warnings.ts"
@@ -20,15 +21,14 @@ const isPattern = (permission: string) => permission === "<all_urls>" || permiss
 
 const distinct = <Value>(values: ReadonlyArray<Value>): ReadonlyArray<Value> => [...new Set(values)]
 
-/** No host is longer. */
-const PATTERN = /^(?:\*|https?|wss?):\/\/([^/]{0,260})(?:\/|$)/
+const WEB_SCHEMES = ["http", "https", "ws", "wss"]
 const WILDCARD = /^all (.*) sites$/
 
 /** A host, "all example.com sites", or "*" for every site. */
 const siteOf = (pattern: string): string | undefined => {
-  if (pattern === "<all_urls>") return "*"
-  const host = PATTERN.exec(pattern)?.[1]?.replace(/:(?:\d+|\*)$/, "")
-  return host?.startsWith("*.") ? `all ${host.slice(2)} sites` : host || undefined
+  const { schemes = [], host = "" } = partsOf(pattern) ?? {}
+  if (!schemes.some((scheme) => WEB_SCHEMES.includes(scheme))) return undefined
+  return host.startsWith("*.") ? `all ${host.slice(2)} sites` : host || undefined
 }
 
 const sitesLine = (sites: ReadonlyArray<string>): string | undefined => {

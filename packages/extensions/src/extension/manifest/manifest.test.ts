@@ -55,6 +55,48 @@ test("a manifest is read with its comments, wherever they stand", () => {
   expect(readManifest(text)).toEqual({ manifest_version: 3, name: '// "yes"', version: "2" })
 })
 
+const read = (members: object) =>
+  readManifest(JSON.stringify({ manifest_version: 3, name: "Any", version: "1", ...members }))
+const script = (members: object) => ({ content_scripts: [{ matches: ["https://a.test/*"], js: ["a.js"], ...members }] })
+
+test.each([
+  [{ content_scripts: null }, "content_scripts"],
+  [{ content_scripts: [null] }, "content_scripts[0]"],
+  [script({ matches: [["*://a.test/*"]] }), "content_scripts[0].matches[0]"],
+  [script({ matches: "<all_urls>" }), "content_scripts[0].matches"],
+  [script({ matches: ["<all_urls>", "HTTP://*/*"] }), "content_scripts[0].matches[1]"],
+  [script({ exclude_globs: [7] }), "content_scripts[0].exclude_globs[0]"],
+  [script({ all_frames: "false" }), "content_scripts[0].all_frames"],
+  [{ host_permissions: [["https://a.test/*"]] }, "host_permissions[0]"],
+  [{ permissions: { tabs: true } }, "permissions"],
+  [{ icons: { 16: null } }, 'icons["16"]'],
+  [{ action: { default_title: 7 } }, "action.default_title"],
+])("%j is refused as Chromium refuses it", (members, place) => {
+  expect(() => read(members)).toThrow(`Invalid value for '${place}'.`)
+})
+
+test("sites stand in a manifest in their plain form, and those that Chromium can't read are none", () => {
+  const sites = {
+    "https://A.test/*": "https://a.test/*",
+    "https://%62%61nk.test/*": "https://bank.test/*",
+    "https://*.b\u00fccher.test:8080/*": "https://*.xn--bcher-kva.test:8080/*",
+    "https://0x7f.1/*": "https://127.0.0.1/*",
+    "*://*:*/*": "*://*/*",
+    "http://[::1]:80/*": "http://[::1]:80/*",
+    "<all_urls>": "<all_urls>",
+  }
+  const unread = ["HTTPS://*/*", "*://*:443/*", "https://*./*", "https://a@b.test/*", "*://*.*/*", "https://*"]
+  const written = [...Object.keys(sites), ...unread]
+  const plain = Object.values(sites)
+  const manifest = read({ permissions: ["Tabs", ...written], host_permissions: written, ...script({ matches: plain }) })
+  expect(manifest).toMatchObject({
+    permissions: ["Tabs", ...plain],
+    host_permissions: plain,
+    ...script({ matches: plain }),
+  })
+  expect(readManifest(JSON.stringify(manifest))).toEqual(manifest)
+})
+
 test("an icon is large enough if there is one", () => {
   const icons = { "128": "large.png", "16": "/small.png", any: "other.png" }
   expect([16, 32, 256].map((size) => manifestIcon({ icons }, size))).toEqual(["small.png", "large.png", "large.png"])

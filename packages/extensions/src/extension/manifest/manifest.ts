@@ -1,26 +1,73 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import type { Manifest } from "../../shared/manifest.ts"
+import { plainPattern } from "../../shared/match-pattern.ts"
+import { isHost } from "../loaded-extension.ts"
 import { parseCommented } from "./commented-json.ts"
+import { flag, isObject, list, members, oneOf, type Read, table, text, written } from "./shape.ts"
 
-const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
+const texts = list(text)
+const patterns = list(written(plainPattern))
 
-const LISTS = ["permissions", "optional_permissions", "host_permissions", "optional_host_permissions"]
-const OBJECTS = [
-  "icons",
-  "background",
-  "action",
-  "commands",
-  "declarative_net_request",
-  "options_ui",
-  "side_panel",
-  "externally_connectable",
-]
+/** Chromium passes over sites that it can't read, and gives nothing for them. */
+const rights =
+  (isSite: (right: string) => boolean): Read =>
+  (value, place) =>
+    (texts(value, place) as ReadonlyArray<string>).flatMap((one) => (isSite(one) ? (plainPattern(one) ?? []) : one))
+const [named, sites] = [rights(isHost), rights(() => true)]
 
-/** Fails with a sentence for the user when the extension can't run here. */
-export const readManifest = (text: string): Manifest => {
-  const manifest = parseCommented(text)
+const readMembers = members({
+  name: text,
+  short_name: text,
+  version: text,
+  version_name: text,
+  description: text,
+  homepage_url: text,
+  key: text,
+  default_locale: text,
+  minimum_chrome_version: text,
+  icons: table(text),
+  background: members({ service_worker: text, type: oneOf("classic", "module") }),
+  action: members({
+    default_icon: (value, place) => (isObject(value) ? table(text) : text)(value, place),
+    default_title: text,
+    default_popup: text,
+  }),
+  commands: table(members({ description: text })),
+  permissions: named,
+  optional_permissions: named,
+  host_permissions: sites,
+  optional_host_permissions: sites,
+  content_scripts: list(
+    members({
+      matches: patterns,
+      exclude_matches: patterns,
+      include_globs: texts,
+      exclude_globs: texts,
+      js: texts,
+      css: texts,
+      all_frames: flag,
+      match_about_blank: flag,
+      match_origin_as_fallback: flag,
+      run_at: oneOf("document_start", "document_end", "document_idle"),
+      world: oneOf("ISOLATED", "MAIN"),
+    }),
+  ),
+  declarative_net_request: members({ rule_resources: list(members({ id: text, enabled: flag, path: text })) }),
+  options_page: text,
+  options_ui: members({ page: text }),
+  externally_connectable: members({ ids: texts, matches: texts }),
+  side_panel: members({ default_path: text }),
+  sandbox: members({ pages: texts }),
+  web_accessible_resources: list(members({ resources: texts, matches: texts, extension_ids: texts })),
+})
+
+/**
+ * Fails with a sentence for the user when the extension can't run here. All that asks about an extension and all that runs it
+ * goes by what this gives, so nothing in it can be read in two ways.
+ */
+export const readManifest = (json: string): Manifest => {
+  const manifest = parseCommented(json)
   if (!isObject(manifest)) throw new Error("Its manifest is damaged")
   if (manifest.manifest_version !== 3) throw new Error("It was made for older browsers")
   if (
@@ -29,13 +76,7 @@ export const readManifest = (text: string): Manifest => {
     !/^\d+(\.\d+){0,3}$/.test(manifest.version)
   )
     throw new Error("Its manifest lacks a name or a version")
-  const isText = (value: unknown) => typeof value === "string"
-  for (const name of LISTS)
-    if (manifest[name] !== undefined && !(Array.isArray(manifest[name]) && manifest[name].every(isText)))
-      throw new Error(`Its manifest has a damaged list: ${name}`)
-  for (const name of OBJECTS)
-    if (manifest[name] !== undefined && !isObject(manifest[name])) throw new Error(`Its manifest is damaged at ${name}`)
-  return manifest as unknown as Manifest
+  return readMembers(manifest, "") as Manifest
 }
 
 export const manifestIn = async (folder: string): Promise<Manifest> =>
