@@ -125,6 +125,8 @@ const placeHostile = (victim: string) =>
             await ask("commands.pressed", "ferrune-action"),
           ],
           settings: [typeof chrome.proxy, typeof chrome.privacy],
+          // Chromium's own take the browser's window for a tab, to lead and to end.
+          window: [chrome.tabs, chrome.windows].flatMap(Object.keys),
           notifications: typeof chrome.notifications,
           bank: await read(bank),
           clipboard: await tried(() => navigator.clipboard.readText()),
@@ -206,6 +208,7 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
   expect(await told("page")).toEqual({
     unasked: Array(3).fill(expect.stringContaining("user gesture")),
     settings: ["undefined", "undefined"],
+    window: [],
     notifications: "undefined",
     bank: "TypeError",
     clipboard: "NotAllowedError",

@@ -255,6 +255,10 @@ if (isWorker) passKeysOn(chrome as never)
 if (permissions.has("favicon")) serveFavicons(call)
 addRuntime()
 fetchWithCookies(call)
+// To Chromium's own the browser's window is a tab like others. It would give them back to a worker that deletes `chrome`, so they
+// are emptied.
+for (const space of [chrome.tabs, chrome.windows] as ReadonlyArray<Space | undefined>)
+  for (const name in space) delete space[name]
 // An offscreen document has nothing but `runtime`.
 if (isWorker || chrome.i18n !== undefined) {
   addNamespaces(chrome, permissions, events, call)

@@ -36,6 +36,13 @@ const WITHOUT_CALLS = `if (location.protocol !== "chrome-extension:") {
   for (const name of ["open", "write", "writeln"]) delete Document.prototype[name]
 }`
 
+/**
+ * To these our window is a tab like others, which any extension could end. They stay empty: Chromium gives the same ones to whoever
+ * deletes them.
+ */
+const WITHOUT_TABS = `for (const space of [globalThis.chrome?.tabs, globalThis.chrome?.windows])
+  for (const name in space) delete space[name]`
+
 /** What documents show without being allowed to read it. */
 const OUTSIDE = (["Image", "Font", "Media", "Stylesheet"] as const).map((resourceType) => ({
   urlPattern: "http*://*",
@@ -138,7 +145,10 @@ export class Schemes {
       await Promise.all([
         this.#watch(devtools, session, check, OUTSIDE),
         session.send("Page.enable"),
-        session.send("Page.addScriptToEvaluateOnNewDocument", { source: WITHOUT_CALLS, runImmediately: true }),
+        session.send("Page.addScriptToEvaluateOnNewDocument", {
+          source: `${WITHOUT_CALLS}\n${WITHOUT_TABS}`,
+          runImmediately: true,
+        }),
         session.send("Runtime.runIfWaitingForDebugger"),
       ])
     } catch (cause) {
