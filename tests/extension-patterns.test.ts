@@ -50,10 +50,29 @@ const placePatterns = () =>
     },
   )
 
+/** No text, and so nothing that an address could be held against. */
+const placeDamaged = () =>
+  placeExtension(
+    folder.path,
+    "ponmlkjihgfedcbaponmlkjihgfedcba",
+    {
+      name: "Damaged",
+      permissions: ["userScripts"],
+      host_permissions: ["<all_urls>"],
+      background: { service_worker: "worker.js" },
+    },
+    {
+      "worker.js": `
+        const script = { id: "damaged", includeGlobs: [7], js: [{ code: "" }] }
+        chrome.userScripts.register([script]).then(() => "registered", () => "refused").then((end) => fetch("${at("/")}" + end))`,
+    },
+  )
+
 const setUp = async () => {
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   placePatterns()
+  placeDamaged()
   browser = await DrivenBrowser.start(folder.path)
 }
 
@@ -65,6 +84,7 @@ const tearDown = async () => {
 share(setUp, tearDown)
 
 test("whatever patterns an extension has and a page is made for, the browser goes on", async () => {
+  await eventually(() => asked.includes("/registered"), true)
   await browser.send({ _tag: "OpenTab", input: at(`/${LETTERS}!`) })
   await eventually(() => asked.includes("/found/10"), true)
   const { activeTabId } = await browser.state()
