@@ -2,7 +2,7 @@ import type { Sale } from "../records/sale.ts"
 import type { Ticket } from "../records/ticket.ts"
 import type { RegisterReply } from "../register/register-client.ts"
 import { eur, r2 } from "../rules/money.ts"
-import { closeTicket } from "../ticket/current-ticket.ts"
+import { closeTicket, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { isUnsaved, saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { recordDeferredCheques } from "./record-deferred-cheques.ts"
@@ -41,6 +41,29 @@ const tellPage = ({ environment }: Till, reply: RegisterReply): void => {
   }
 }
 
+/** Closes a sold ticket here, and answers whether something was added since, which then waits on a ticket of its own. */
+const closeSold = (till: Till, sale: Sale): boolean => {
+  const rest = addedSince(till, sale)
+  closeTicket(till, sale.ticketId)
+  till.state.ownTickets.delete(sale.ticketId)
+  if (rest !== null) keepOpen(till, rest)
+  return rest !== null
+}
+
+/** A ticket that was to be saved is sold: by an earlier try from here, or by another till. */
+export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale: Sale }): void => {
+  const { state, register } = till
+  const { ticketId } = reply.sale
+  const isCurrent = state.ticket?.id === ticketId
+  if (isCurrent && state.unconfirmedTickets.has(ticketId)) completeSale(till, reply)
+  else {
+    state.unconfirmedTickets.delete(ticketId)
+    register.absorb(reply)
+    if (!closeSold(till, reply.sale) && isCurrent) tellClosedElsewhere(till)
+    till.render()
+  }
+}
+
 /** The ticket is sold: shows its receipt. */
 export const completeSale = (till: Till, reply: RegisterReply): void => {
   const { state, register } = till
@@ -51,10 +74,7 @@ export const completeSale = (till: Till, reply: RegisterReply): void => {
   if (state.ticket?.id === sale.ticketId) recordDeferredCheques(till, reply, state.pay?.payments, state.client)
   register.absorb(reply)
   state.lastSale = { sale, document: nativePrint, loyalty, redeemed, printed: false }
-  const rest = addedSince(till, sale)
-  closeTicket(till, sale.ticketId)
-  state.ownTickets.delete(sale.ticketId)
-  if (rest !== null) keepOpen(till, rest)
+  closeSold(till, sale)
   state.view = "floor"
   till.open({ kind: "receipt" })
   till.toast(`Encaissement validé · ${eur(r2(sale.total + (sale.tip ?? 0)))}${pointsText(reply)}`, "success")

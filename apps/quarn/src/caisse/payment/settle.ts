@@ -48,7 +48,7 @@ const tellHoldUp = ({ state, register, toast }: Till): void => {
   toast(
     holder === undefined
       ? "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse."
-      : `${holder.label} n'a pas pu être enregistrée et retient ce qui suit. Ouvrez cette commande et touchez « ${giveUpLabel(holder)} ».`,
+      : `${holder.label} n'a pas pu être enregistrée. Ouvrez cette commande et touchez « ${giveUpLabel(holder)} ».`,
     "error",
   )
 }
@@ -61,10 +61,11 @@ const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => 
   const { state, register } = till
   await state.saves.quiet(ticket.id)
   const { status, j } = await saveChanges(till)
+  // A refused save told why.
+  if (status >= 400 && j.error !== "table_busy") return false
   const waits = register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)
   if (waits && register.online()) tellHoldUp(till)
   else if (waits) refuseOffline(till)
-  // A refused save told why.
   return !waits && status < 400 && j.ok !== false
 }
 

@@ -1,10 +1,11 @@
+import { takeLateSale } from "../payment/complete-sale.ts"
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import { followRegister } from "../ticket/current-ticket.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
 import { makeInOrder } from "./in-order.ts"
-import { isQueueable, OfflineQueue, subjectOf } from "./offline-queue.ts"
+import { isQueueable, OfflineQueue, type OfflineQueueEntry, subjectOf } from "./offline-queue.ts"
 import {
   type Payload,
   type RegisterAnswer,
@@ -13,7 +14,7 @@ import {
   type RegisterOperation,
   type RegisterReply,
 } from "./register-client.ts"
-import { makeReplay } from "./replay.ts"
+import { isTaken, makeReplay } from "./replay.ts"
 import { ReplyOrder } from "./reply-order.ts"
 import { get, post } from "./requests.ts"
 
@@ -42,6 +43,11 @@ const isDone = ({ tickets, tables }: RegisterReply, operation: RegisterOperation
 /** A ticket that was sold while its move waited needs no table any more. */
 const isSold = ({ sales }: RegisterReply, { ticketId }: Payload): boolean =>
   sales?.some((sale) => sale.ticketId === ticketId) === true
+
+const QUEUED: RegisterAnswer = { status: 0, j: { queued: true }, offline: true }
+
+/** For so long a change may be on its way before the till says so. */
+const SLOW_MS = 2000
 
 type Options = {
   readonly till: () => Till
@@ -128,40 +134,101 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     till().addOns.tell("onContact")
   }
 
-  const keep = (op: RegisterOperation, payload: Payload): RegisterAnswer => {
-    if (!isQueueable(op)) return { status: 0, j: {}, offline: true }
-    queue.add({ id: till().newId("oq"), op, payload, ts: Date.now() })
-    refreshPill(till())
-    return { status: 0, j: { queued: true }, offline: true }
+  const underWay = new Set<string>()
+  const waiting = (): ReadonlyArray<OfflineQueueEntry> =>
+    queue.entries.filter(({ id, ts }) => !underWay.has(id) || Date.now() - ts >= SLOW_MS)
+
+  const keep = (op: RegisterOperation, payload: Payload): OfflineQueueEntry => {
+    const entry = { id: till().newId("oq"), op, payload, ts: Date.now() }
+    queue.add(entry)
+    return entry
   }
 
-  const sendOrKeep = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
-    try {
-      const answer = await call(operation, payload)
-      if (answer.status < 400) {
-        // What waits is older than what the register just took.
-        if (operation === "saveTicket" || operation === "voidTicket") queue.drop(subjectOf(payload), ["saveTicket"])
-        // A save takes the ticket to its table, too.
-        for (const { id, op, payload: moved } of queue.entries)
-          if (op === "moveTicket" && isDone(answer.j, op, moved)) queue.remove(id)
-        order.changed(subjectOf(payload))
-      }
-      markContact()
-      // The register has yet to hear that the table is free.
-      if (answer.j.error !== "table_busy" || !queue.freesTables) return answer
-      const kept = keep(operation, payload)
+  /**
+   * A sold ticket would be open again if it were saved. It may be sold when its settlement got no answer here, or when its
+   * save waited while others could sell it.
+   */
+  const soldMeanwhile = async ({ op, payload }: OfflineQueueEntry, waited: boolean): Promise<boolean> => {
+    const ticketId = subjectOf(payload) ?? ""
+    const { unconfirmedTickets } = till().state
+    if (op !== "saveTicket" || !(waited || unconfirmedTickets.has(ticketId))) return false
+    await unconfirmedTickets.get(ticketId)
+    const shop = await fetchState()
+    if (shop === null) throw new RegisterFailure("network")
+    const sale = shop.sales?.find((one) => one.ticketId === ticketId)
+    if (sale === undefined || shop.tickets?.[ticketId] !== undefined) return false
+    takeLateSale(till(), { ...shop, sale })
+    return true
+  }
+
+  /** Sends what is kept, which stays until the register has taken it. `null`: there is nothing to send any more. */
+  const deliver = async (entry: OfflineQueueEntry, waited = false): Promise<RegisterAnswer | null> => {
+    const { id, op, payload } = entry
+    if (await soldMeanwhile(entry, waited)) return null
+    const answer = await unlessDone(op, payload, waited)
+    if (!isTaken(answer)) return answer
+    queue.remove(id)
+    if (op === "voidTicket") queue.drop(subjectOf(payload))
+    // A save takes the ticket to its table, too.
+    for (const { id: moveId, op: other, payload: moved } of queue.entries)
+      if (other === "moveTicket" && isDone(answer.j, other, moved)) queue.remove(moveId)
+    order.changed(subjectOf(payload))
+    return answer
+  }
+
+  const takeRefusal = (entry: OfflineQueueEntry, answer: RegisterAnswer): RegisterAnswer => {
+    // The register has yet to hear that the table is free.
+    if (answer.j.error === "table_busy" && queue.freesTables(entry)) {
       void replay.run()
-      return kept
+      return QUEUED
+    }
+    // What was ordered stays. Anything else was only asked for, and the answer is no.
+    if (entry.op !== "saveTicket") queue.remove(entry.id)
+    else if (answer.status < 500) replay.told(entry)
+    else replay.schedule()
+    return answer
+  }
+
+  const sendKept = async (entry: OfflineQueueEntry): Promise<RegisterAnswer> => {
+    underWay.add(entry.id)
+    const slow = till().environment.setTimeout(() => refreshPill(till()), SLOW_MS)
+    try {
+      const answer = await deliver(entry)
+      if (answer === null) return { status: 0, j: { ok: false } }
+      // Something on the way answered in the register's place.
+      if (answer.status < 400 && !isTaken(answer)) throw new RegisterFailure("network")
+      markContact()
+      return isTaken(answer) ? answer : takeRefusal(entry, answer)
     } catch (error) {
       if (isFailure(error, "auth")) throw error
-      const kept = keep(operation, payload)
+      if (entry.op === "voidTicket") queue.drop(subjectOf(entry.payload))
+      underWay.delete(entry.id)
       setOnline(false)
-      return kept
+      return QUEUED
+    } finally {
+      till().environment.clearTimeout(slow)
+      underWay.delete(entry.id)
+      refreshPill(till())
     }
   }
 
-  const send: RegisterClient["send"] = (operation, payload = {}) =>
-    inOrder(subjectOf(payload), () => sendOrKeep(operation, payload))
+  const sendOnce = async (operation: RegisterOperation, payload: Payload): Promise<RegisterAnswer> => {
+    try {
+      const answer = await call(operation, payload)
+      markContact()
+      return answer
+    } catch (error) {
+      if (isFailure(error, "auth")) throw error
+      setOnline(false)
+      return { status: 0, j: {}, offline: true }
+    }
+  }
+
+  const send: RegisterClient["send"] = async (operation, payload = {}) => {
+    if (!isQueueable(operation)) return sendOnce(operation, payload)
+    const entry = keep(operation, payload)
+    return inOrder(subjectOf(payload), () => sendKept(entry))
+  }
 
   const takePoll = async (): Promise<void> => {
     const before = absorbed
@@ -191,9 +258,8 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   const replay = makeReplay({
     till,
     queue,
-    call: (operation, payload = {}) => unlessDone(operation, payload, true),
+    deliver: (entry) => deliver(entry, true),
     inOrder,
-    changed: (ticketId) => order.changed(ticketId),
     absorb,
     poll,
     setOnline,
@@ -201,6 +267,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
 
   return {
     call,
+    keep: (operation, payload) => void keep(operation, payload),
     send,
     poll,
     absorb,
@@ -213,8 +280,8 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     },
     fetchState,
     online: () => online,
-    connection: () => (!online ? "off" : replay.running() || queue.entries.length > 0 ? "sync" : "on"),
-    waiting: () => queue.entries,
+    connection: () => (!online ? "off" : replay.running() || waiting().length > 0 ? "sync" : "on"),
+    waiting,
     flush: () => replay.run(),
     flushing: () => replay.running(),
     scheduleFlush: (millis) => replay.schedule(millis),

@@ -37,7 +37,7 @@ const isEntry = (stored: unknown): stored is OfflineQueueEntry =>
   isRecord(stored.payload) &&
   (stored.op !== "saveTicket" || isTicket(stored.payload.ticket))
 
-/** What could not be sent, in order. It outlives the page as far as the storage allows. */
+/** What the register has yet to take, in order. It outlives the page as far as the storage allows. */
 export class OfflineQueue {
   readonly #storage: TillStorage
   readonly #key: string
@@ -53,20 +53,26 @@ export class OfflineQueue {
     return this.#entries
   }
 
-  get freesTables(): boolean {
-    return this.#entries.some(({ op }) => op === "voidTicket" || op === "moveTicket" || op === "clearReserve")
+  /** Whether something else that waits may free a table. */
+  freesTables({ id }: OfflineQueueEntry): boolean {
+    return this.#entries.some(
+      (entry) => entry.id !== id && ["voidTicket", "moveTicket", "clearReserve"].includes(entry.op),
+    )
   }
 
   /**
-   * A ticket's newer save takes the place of its older one, and a void that of all. The register moves no ticket that it has
-   * yet to hear of, so a save stays before the move.
+   * A ticket's newer save takes the place of its older one. The register moves no ticket that it has yet to hear of, so a
+   * save stays before the move.
    */
   add(entry: OfflineQueueEntry): void {
     const ticketId = subjectOf(entry.payload)
-    if (entry.op === "voidTicket") this.drop(ticketId)
     const saved = entry.op === "saveTicket" ? this.#indexOf("saveTicket", ticketId) : -1
     if (saved >= 0 && saved < this.#indexOf("moveTicket", ticketId)) this.#write(this.#entries.with(saved, entry))
     else this.#write([...this.#entries.filter((_, at) => at !== saved), entry])
+  }
+
+  has({ id }: OfflineQueueEntry): boolean {
+    return this.#entries.some((entry) => entry.id === id)
   }
 
   remove(id: string): void {

@@ -194,7 +194,7 @@ test("a ticket whose last change was refused is found again as it was left", asy
   expect([...register.tickets.values()]).toMatchObject([{ total: 98 }])
 })
 
-test("a change that was refused stays, also when the register takes an older one that waited", async () => {
+test("a change that was refused is tried again by itself, and not the older one that waited", async () => {
   const { till, register } = openShop()
   till.road = "away"
   await till.tap("prod:shirt")
@@ -205,7 +205,7 @@ test("a change that was refused stays, also when the register takes an older one
   await till.pass(400)
   register.refusals.clear()
   await till.pass(30_000)
-  expect([...register.tickets.values()]).toMatchObject([{ total: 49 }])
+  expect([...register.tickets.values()]).toMatchObject([{ total: 98 }])
   await till.tap("topay")
   await till.tap("pm:card")
   await till.tap("settle")

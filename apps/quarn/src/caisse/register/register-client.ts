@@ -65,7 +65,12 @@ type Connection = "on" | "sync" | "off"
 export interface RegisterClient {
   /** Sends one operation; fails with a `RegisterFailure`. Only a settlement needs it. */
   readonly call: (operation: RegisterOperation, payload?: Payload, timeoutMillis?: number) => Promise<RegisterAnswer>
-  /** Sends one operation; without an answer it waits in the queue, if it may. Fails only when the sign-in has ended. */
+  /** Writes a change down before its turn to be sent has come. */
+  readonly keep: (operation: RegisterOperation, payload: Payload) => void
+  /**
+   * Sends one operation. One that may wait is written down first, and is tried again until the register has taken it. Fails
+   * only when the sign-in has ended.
+   */
   readonly send: (operation: RegisterOperation, payload?: Payload) => Promise<RegisterAnswer>
   /**
    * Asks one of the register's other services, as "/api/clients?q=…" or with a body to post. A reply that isn't JSON is

@@ -7,25 +7,34 @@ import { type RegisterAnswer, type RegisterClient, RegisterFailure } from "./reg
 const QUEUE_BACKOFF_START_MS = 1500
 const QUEUE_BACKOFF_MAX_MS = 30_000
 
-type Options = Pick<RegisterClient, "call" | "absorb" | "poll" | "setOnline"> & {
+type Options = Pick<RegisterClient, "absorb" | "poll" | "setOnline"> & {
   readonly till: () => Till
   readonly queue: OfflineQueue
+  readonly deliver: (entry: OfflineQueueEntry) => Promise<RegisterAnswer | null>
   readonly inOrder: ReturnType<typeof makeInOrder>
-  readonly changed: (ticketId: string | undefined) => void
 }
 
-type Outcome = "taken" | "refused" | "failed"
+/** `stopped`: the sign-in has ended. */
+type Outcome = "taken" | "refused" | "failed" | "stopped"
 
-const outcomeOf = ({ status, j }: RegisterAnswer): Outcome => {
-  if (status < 400 && j.ok === true) return "taken"
-  return status === 403 || status === 409 ? "refused" : "failed"
+export const isTaken = ({ status, j }: RegisterAnswer): boolean => status < 400 && j.ok === true
+
+const outcomeOf = (answer: RegisterAnswer): Outcome => {
+  if (isTaken(answer)) return "taken"
+  const { status, j } = answer
+  return status === 403 || status === 409 || (status >= 400 && status < 500 && j.error) ? "refused" : "failed"
 }
+
+/** What a refusal concerns: a ticket, or a table that is reserved. */
+const aboutOf = ({ payload }: OfflineQueueEntry): unknown => subjectOf(payload) ?? payload.tableId
 
 /** Sends the queue in order, one operation after the other. */
-export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, setOnline }: Options) => {
+export const makeReplay = ({ till, queue, deliver, inOrder, absorb, poll, setOnline }: Options) => {
   let running = false
   let backoff = QUEUE_BACKOFF_START_MS
   let planned = false
+  /** Whose refusal the user knows of. */
+  const told = new Set<unknown>()
 
   const schedule = (millis = backoff): void => {
     if (planned) return
@@ -39,8 +48,7 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
   /** Nothing else is to be heard of a ticket whose last change the register has taken now. */
   const taken = (entry: OfflineQueueEntry): void => {
     const ticketId = subjectOf(entry.payload)
-    queue.remove(entry.id)
-    changed(ticketId)
+    told.delete(aboutOf(entry))
     if (ticketId === undefined || queue.entries.some(({ payload }) => subjectOf(payload) === ticketId)) return
     const { ownTickets, saves } = till().state
     if (!saves.has(ticketId)) ownTickets.delete(ticketId)
@@ -48,9 +56,7 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
 
   const replayEntry = async (entry: OfflineQueueEntry): Promise<Outcome> => {
     try {
-      const answer = await inOrder(subjectOf(entry.payload), async () =>
-        queue.entries.includes(entry) ? call(entry.op, entry.payload) : null,
-      )
+      const answer = await inOrder(subjectOf(entry.payload), async () => (queue.has(entry) ? deliver(entry) : null))
       // Something newer of the same ticket went first.
       if (answer === null) return "taken"
       const outcome = outcomeOf(answer)
@@ -60,8 +66,15 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
       refreshPill(till())
       return outcome
     } catch (error) {
-      return error instanceof RegisterFailure && error.reason === "auth" ? "refused" : "failed"
+      return error instanceof RegisterFailure && error.reason === "auth" ? "stopped" : "failed"
     }
+  }
+
+  const tellKept = (): void => {
+    till().toast(
+      "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse.",
+      "error",
+    )
   }
 
   const ending: Readonly<Record<Outcome, () => void>> = {
@@ -70,11 +83,9 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
       setOnline(true)
       void poll().then(() => till().render())
     },
-    refused: () => {
-      till().toast(
-        "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse.",
-        "error",
-      )
+    refused: () => refreshPill(till()),
+    stopped: () => {
+      tellKept()
       refreshPill(till())
     },
     failed: () => {
@@ -89,14 +100,27 @@ export const makeReplay = ({ till, queue, call, inOrder, changed, absorb, poll, 
     if (running || queue.entries.length === 0) return
     running = true
     refreshPill(till())
-    let outcome: Outcome = "taken"
+    let ended: Outcome = "taken"
+    // A refusal holds up what follows of the same ticket alone.
+    const refused = new Set<unknown>()
+    const next = () => queue.entries.find((entry) => !refused.has(aboutOf(entry)))
     // Entries may be added or superseded while one is on its way.
-    for (let [entry] = queue.entries; entry !== undefined && outcome === "taken"; [entry] = queue.entries) {
-      outcome = await replayEntry(entry)
+    for (let entry = next(); entry !== undefined && ended !== "failed" && ended !== "stopped"; entry = next()) {
+      const outcome = await replayEntry(entry)
+      if (outcome !== "taken") ended = outcome
+      if (outcome !== "refused") continue
+      refused.add(aboutOf(entry))
+      if (!told.has(aboutOf(entry))) tellKept()
+      told.add(aboutOf(entry))
     }
     running = false
-    ending[outcome]()
+    ending[ended]()
   }
 
-  return { run, schedule, running: () => running }
+  return {
+    run,
+    schedule,
+    running: () => running,
+    told: (entry: OfflineQueueEntry) => void told.add(aboutOf(entry)),
+  }
 }

@@ -168,8 +168,7 @@ test("a till whose table was given away while it was offline is told so and what
   await serve(b, "t2", ...WINE)
   a.road = "open"
   await a.pass(60_000)
-  const told =
-    "Table 2 n'a pas pu être enregistrée et retient ce qui suit. Ouvrez cette commande et touchez « Libérer »."
+  const told = "Table 2 n'a pas pu être enregistrée. Ouvrez cette commande et touchez « Libérer »."
   await tapAll(a, "table:t1", ...PAY_BY_CARD)
   expect(outcomeOf(register, a)).toEqual({
     open: { t2: 5.5 },

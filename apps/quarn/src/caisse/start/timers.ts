@@ -1,4 +1,3 @@
-import { saveUnconfirmed } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
 export const clockText = (now: Date = new Date()): string =>
@@ -10,11 +9,7 @@ const showsOpenTickets = ({ state }: Till): boolean =>
 const sendWhatWaits = (till: Till): void => {
   const { register } = till
   if (register.flushing()) return
-  if (!register.online()) void register.poll()
-  else {
-    saveUnconfirmed(till)
-    void register.flush()
-  }
+  void (register.online() ? register.flush() : register.poll())
 }
 
 /** What happens by itself while the till runs. */

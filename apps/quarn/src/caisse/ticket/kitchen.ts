@@ -2,7 +2,7 @@ import type { Course } from "../records/catalogue.ts"
 import type { Line } from "../records/ticket.ts"
 import { counted } from "../rules/text.ts"
 import type { Till } from "../till.ts"
-import { persistTicket } from "./save-ticket.ts"
+import { keepTicket, persistTicket } from "./save-ticket.ts"
 
 export const COURSES: ReadonlyArray<readonly [course: Course, heading: string]> = [
   ["starter", "Entrées"],
@@ -25,6 +25,7 @@ const send = async (till: Till, lines: ReadonlyArray<Line>, success: string): Pr
     till.toast("Rien à envoyer")
     return
   }
+  const { ticket } = till.state
   mark(lines, new Date().toISOString())
   const saving = persistTicket(till, true)
   till.render()
@@ -32,6 +33,7 @@ const send = async (till: Till, lines: ReadonlyArray<Line>, success: string): Pr
   // The kitchen never saw them: the refusal was told already.
   if (status >= 400) {
     mark(lines, null)
+    if (ticket !== null) keepTicket(till, ticket)
     till.render()
   } else if (status === 0) till.toast("Hors ligne : la cuisine les recevra au retour de la connexion")
   else till.toast(success, "success")

@@ -72,14 +72,6 @@ const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void =>
   till.addOns.tell("afterSave", ticket, saved)
 }
 
-/** Until the register tells, this ticket may be sold, and saving a sold one could open it again. */
-const mayBeSold = async ({ state, register }: Till, { id }: Ticket): Promise<boolean> => {
-  if (!state.unconfirmedTickets.has(id)) return false
-  await state.unconfirmedTickets.get(id)
-  const shop = await register.fetchState().catch(() => null)
-  return shop === null || shop.sales?.some(({ ticketId }) => ticketId === id) === true
-}
-
 /** Until the register has taken it, the ticket stands among the open ones as it is here. */
 const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
   const shown = listed(ticket)
@@ -90,7 +82,7 @@ const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
 
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   const { ownTickets, closedTickets, register } = till.state
-  if ((await mayBeSold(till, ticket)) || closedTickets.has(ticket.id)) return NOTHING_SENT
+  if (closedTickets.has(ticket.id)) return NOTHING_SENT
   const shown = keepHere(till, ticket)
   try {
     const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) })
@@ -107,18 +99,16 @@ const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   }
 }
 
-export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
+/** Has the change outlive the page, though its turn to be sent is yet to come. */
+export const keepTicket = (till: Till, ticket: Ticket): void => {
+  if (till.state.closedTickets.has(ticket.id)) return
   keepHere(till, ticket)
-  return till.state.saves.save(ticket, (latest) => send(till, latest))
+  till.register.keep("saveTicket", { ticket: ticketPayload(till, ticket) })
 }
 
-/** Tries again what wasn't saved while the register couldn't say whether the ticket is sold. */
-export const saveUnconfirmed = (till: Till): void => {
-  const { unconfirmedTickets, ownTickets, ticket, register } = till.state
-  for (const id of unconfirmedTickets.keys()) {
-    const own = ticket?.id === id ? ticket : register.tickets[id]
-    if (own !== undefined && ownTickets.has(id)) void saveTicket(till, own)
-  }
+export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
+  keepTicket(till, ticket)
+  return till.state.saves.save(ticket, (latest) => send(till, latest))
 }
 
 const begin = (till: Till, ticket: Ticket): PendingSave => {

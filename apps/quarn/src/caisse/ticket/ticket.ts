@@ -4,6 +4,7 @@ import { sendCourseToKitchen, sendToKitchen } from "./kitchen.ts"
 import { leaveTicket, parkTicket } from "./leaving.ts"
 import { addItemLine, changed, changeLineQuantity, type NewLine } from "./lines.ts"
 import { enterAgain, reopenTicket } from "./reopen-ticket.ts"
+import { sendPendingSave } from "./save-ticket.ts"
 import { stepped } from "./stepped.ts"
 import { ticketView } from "./ticket-view.ts"
 
@@ -46,5 +47,7 @@ export const ticket: TillModule = {
     park: parkTicket,
     jumpticket: (till, ticketId) => enterAgain(till, reopenTicket(till, ticketId) ?? []),
   },
+  // A change that still waits for others to be sent with must outlive the page.
+  start: (till) => till.environment.window.addEventListener("pagehide", () => void sendPendingSave(till)),
   api: (till) => ({ add: (item: unknown, options?: NewLine) => add(till, item, options) }),
 }

@@ -60,6 +60,15 @@ interface Keyboard {
   readonly listeners: Array<(event: TillKeyEvent) => void>
 }
 
+/** A till takes nothing for done that it isn't told is. */
+const trainingFetch = (currentTicket: () => Ticket | null): TillEnvironment["fetch"] => {
+  const answer = TrainingRegisterServer(currentTicket)
+  return async (address, request) => {
+    const { status, json } = await answer(address, request)
+    return { status, json: async () => ({ ok: status < 400, ...((await json()) as object) }) }
+  }
+}
+
 const environmentOf = (top: VirtualNode, keyboard: Keyboard, currentTicket: () => Ticket | null): TillEnvironment => {
   const localStorage = memoryStorage()
   const window: { -readonly [Name in keyof TillWindow]: TillWindow[Name] } = {
@@ -89,7 +98,7 @@ const environmentOf = (top: VirtualNode, keyboard: Keyboard, currentTicket: () =
     location: { search: "", pathname: "/app/pos" },
     localStorage,
     sessionStorage: localStorage,
-    fetch: TrainingRegisterServer(currentTicket),
+    fetch: trainingFetch(currentTicket),
     setInterval: never,
     setTimeout: never,
     clearTimeout: () => {},
