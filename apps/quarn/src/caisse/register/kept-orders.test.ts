@@ -86,7 +86,10 @@ test.each(TROUBLES.flatMap((trouble) => [[...trouble, false] as const, [...troub
     const till = reloads ? openTill(register, first.close()) : first
     await till.pass(120_000)
     expect([owed(register), register.sales.map(({ total }) => total)]).toEqual([[["t1", open]], sold])
-    expect([till.kept.values.get("pos:oq:shop_1"), till.text]).toEqual(["[]", expect.stringContaining("En ligne")])
+    expect([till.kept.values.get("pos:oq:shop_1") ?? "[]", till.text]).toEqual([
+      "[]",
+      expect.stringContaining("En ligne"),
+    ])
     await tapAll(till, "tab:floor", "table:t1", ...PAY_BY_CARD)
     expect(register.sales.map(({ total }) => total)).toEqual([...sold, open])
   },

@@ -135,8 +135,11 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   }
 
   const underWay = new Set<string>()
+  /** Whoever changed it is sending it, or will in a moment. */
+  const isInHand = ({ id, payload }: OfflineQueueEntry): boolean =>
+    underWay.has(id) || till().state.saves.isUnderWay(subjectOf(payload) ?? "")
   const waiting = (): ReadonlyArray<OfflineQueueEntry> =>
-    queue.entries.filter(({ id, ts }) => !underWay.has(id) || Date.now() - ts >= SLOW_MS)
+    queue.entries.filter((entry) => !online || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS)
 
   const keep = (op: RegisterOperation, payload: Payload): OfflineQueueEntry => {
     const entry = { id: till().newId("oq"), op, payload, ts: Date.now() }
@@ -202,7 +205,6 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     } catch (error) {
       if (isFailure(error, "auth")) throw error
       if (entry.op === "voidTicket") queue.drop(subjectOf(entry.payload))
-      underWay.delete(entry.id)
       setOnline(false)
       return QUEUED
     } finally {
@@ -260,6 +262,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
     queue,
     deliver: (entry) => deliver(entry, true),
     inOrder,
+    isInHand,
     absorb,
     poll,
     setOnline,

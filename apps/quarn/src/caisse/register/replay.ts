@@ -12,6 +12,7 @@ type Options = Pick<RegisterClient, "absorb" | "poll" | "setOnline"> & {
   readonly queue: OfflineQueue
   readonly deliver: (entry: OfflineQueueEntry) => Promise<RegisterAnswer | null>
   readonly inOrder: ReturnType<typeof makeInOrder>
+  readonly isInHand: (entry: OfflineQueueEntry) => boolean
 }
 
 /** `stopped`: the sign-in has ended. */
@@ -29,7 +30,7 @@ const outcomeOf = (answer: RegisterAnswer): Outcome => {
 const aboutOf = ({ payload }: OfflineQueueEntry): unknown => subjectOf(payload) ?? payload.tableId
 
 /** Sends the queue in order, one operation after the other. */
-export const makeReplay = ({ till, queue, deliver, inOrder, absorb, poll, setOnline }: Options) => {
+export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, poll, setOnline }: Options) => {
   let running = false
   let backoff = QUEUE_BACKOFF_START_MS
   let planned = false
@@ -97,13 +98,13 @@ export const makeReplay = ({ till, queue, deliver, inOrder, absorb, poll, setOnl
   }
 
   const run = async (): Promise<void> => {
-    if (running || queue.entries.length === 0) return
+    // A refusal holds up what follows of the same ticket alone.
+    const refused = new Set<unknown>()
+    const next = () => queue.entries.find((entry) => !refused.has(aboutOf(entry)) && !isInHand(entry))
+    if (running || next() === undefined) return
     running = true
     refreshPill(till())
     let ended: Outcome = "taken"
-    // A refusal holds up what follows of the same ticket alone.
-    const refused = new Set<unknown>()
-    const next = () => queue.entries.find((entry) => !refused.has(aboutOf(entry)))
     // Entries may be added or superseded while one is on its way.
     for (let entry = next(); entry !== undefined && ended !== "failed" && ended !== "stopped"; entry = next()) {
       const outcome = await replayEntry(entry)

@@ -4,6 +4,7 @@ import type { RegisterAnswer } from "../register/register-client.ts"
 interface Save {
   ticket: Ticket
   started: boolean
+  ended: boolean
   done: Promise<RegisterAnswer>
 }
 
@@ -19,7 +20,7 @@ export class SaveOrder {
       before.ticket = ticket
       return before.done
     }
-    const save: Save = { ticket, started: false, done: Promise.resolve({ status: 0, j: {} }) }
+    const save: Save = { ticket, started: false, ended: false, done: Promise.resolve({ status: 0, j: {} }) }
     save.done = this.#run(save, ticket.id, send)
     this.#last.set(ticket.id, save)
     return save.done
@@ -29,6 +30,7 @@ export class SaveOrder {
     await this.quiet(ticketId)
     save.started = true
     const answer = await send(save.ticket)
+    save.ended = true
     if (answer.status < 400 && this.#last.get(ticketId) === save) this.#last.delete(ticketId)
     return answer
   }
@@ -36,6 +38,10 @@ export class SaveOrder {
   /** Whether the ticket's last save is on its way or was refused: what the register takes of it meanwhile is older. */
   has(ticketId: string): boolean {
     return this.#last.has(ticketId)
+  }
+
+  isUnderWay(ticketId: string): boolean {
+    return this.#last.get(ticketId)?.ended === false
   }
 
   /** Ends once nothing of the ticket is on its way any more. */
