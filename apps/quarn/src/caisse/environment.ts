@@ -5,7 +5,7 @@
 export interface TillEnvironment {
   readonly window: TillWindow
   readonly document: TillDocument
-  readonly navigator: { readonly onLine?: boolean }
+  readonly navigator: { readonly onLine?: boolean; readonly locks?: TillLocks }
   readonly history: { readonly replaceState?: (data: unknown, unused: string, url: string) => void }
   readonly location: { readonly search: string; readonly pathname: string; href?: string }
   readonly localStorage: TillStorage
@@ -16,6 +16,11 @@ export interface TillEnvironment {
   readonly clearTimeout: (timer: unknown) => void
   readonly requestAnimationFrame: (run: () => void) => unknown
   readonly crypto?: TillRandom | undefined
+}
+
+/** Runs one after the other, among all tabs, what asks for the same name. */
+export interface TillLocks {
+  readonly request: <Result>(name: string, run: () => Promise<Result>) => Promise<Result>
 }
 
 export interface TillStorage {

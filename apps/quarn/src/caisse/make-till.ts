@@ -64,7 +64,7 @@ export const makeTill = (parts: TillParts): { readonly till: Till; readonly draw
     addOns,
     register: makeRegisterClient({
       till: () => till,
-      storage: window.localStorage,
+      environment,
       shopKey: settings.shopKey,
       online: environment.navigator.onLine !== false,
     }),

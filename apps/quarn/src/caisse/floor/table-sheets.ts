@@ -5,7 +5,7 @@ import type { TableState } from "../records/register-state.ts"
 import type { SheetOf } from "../records/sheets.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { openTableTicket } from "../ticket/current-ticket.ts"
-import { isUnsaved, saveChanges, saveTicket } from "../ticket/save-ticket.ts"
+import { isUnsaved, persistTicket, saveChanges, saveTicket } from "../ticket/save-ticket.ts"
 import { openSheetOf, type Till } from "../till.ts"
 import { RESERVED_COVERS } from "./tables.ts"
 
@@ -61,9 +61,18 @@ export const transferSheet = ({ state, settings }: Till): Markup => {
   })
 }
 
+/** The register has yet to take the ticket, maybe since others sit at its table: it is saved at the new one. */
+const saveElsewhere = async (till: Till, ticket: Ticket, tableId: string): Promise<void> => {
+  Object.assign(ticket, { tableId, label: `Table ${labelOf(till, tableId)}` })
+  const { status } = await persistTicket(till, true)
+  till.open(null)
+  if (status < 400) till.toast("Table transférée", "success")
+}
+
 export const moveTicketTo = async (till: Till, toTableId: string): Promise<void> => {
   const { ticket } = till.state
   if (ticket === null) return
+  if (ticket.no === null && isUnsaved(till, ticket.id)) return saveElsewhere(till, ticket, toTableId)
   // A save that arrives later, or waits in the queue, would put the ticket back.
   await saveChanges(till)
   const { status, j, offline } = await till.register.send("moveTicket", { ticketId: ticket.id, toTableId })

@@ -7,7 +7,6 @@ import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
 import { isClosedElsewhere, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { persistTicket, saveChanges } from "../ticket/save-ticket.ts"
-import { giveUpLabel } from "../ticket/ticket-actions.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, payAmounts } from "./amounts.ts"
 import { beforePayment } from "./collecting.ts"
@@ -41,17 +40,12 @@ const refuseOffline = (till: Till): void => {
   void saveChanges(till)
 }
 
-/** The register is there, and what it refused first holds up all that waits behind it. */
-const tellHoldUp = ({ state, register, toast }: Till): void => {
-  const [first] = register.waiting()
-  const holder = state.register.tickets[subjectOf(first?.payload ?? {}) ?? ""]
+/** The register is there, and others sit at the ticket's table. */
+const tellTableTaken = ({ toast }: Till, { label }: Ticket): void =>
   toast(
-    holder === undefined
-      ? "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse."
-      : `${holder.label} n'a pas pu être enregistrée. Ouvrez cette commande et touchez « ${giveUpLabel(holder)} ».`,
+    `${label} n'a pas pu être enregistrée. Ouvrez cette commande et touchez « Transférer » ou « Libérer ».`,
     "error",
   )
-}
 
 /**
  * The register settles the ticket as it knows it, so it must know the last change. Tells why it doesn't, and answers
@@ -61,12 +55,17 @@ const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => 
   const { state, register } = till
   await state.saves.quiet(ticket.id)
   const { status, j } = await saveChanges(till)
-  // A refused save told why.
-  if (status >= 400 && j.error !== "table_busy") return false
+  if (j.error === "table_busy") tellTableTaken(till, ticket)
+  // Any other refusal was told.
+  if (status >= 400) return false
   const waits = register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)
-  if (waits && register.online()) tellHoldUp(till)
-  else if (waits) refuseOffline(till)
-  return !waits && status < 400 && j.ok !== false
+  if (waits && register.online()) {
+    till.toast(
+      "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse.",
+      "error",
+    )
+  } else if (waits) refuseOffline(till)
+  return !waits && j.ok !== false
 }
 
 /** The settlement may have arrived all the same: the next try finds out. */

@@ -88,8 +88,6 @@ class AnyDay {
   }
 
   async #reload(): Promise<void> {
-    // A page that doesn't know whether a ticket is sold remembers what was added to it only while it lives.
-    if (this.#unsure) return
     // What is on its way when a page ends is the browser's to deliver.
     await this.#till.pass(30_000)
     this.#till = this.#open(this.#till.close())

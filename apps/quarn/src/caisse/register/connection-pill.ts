@@ -1,5 +1,5 @@
 import { html, type Markup } from "../markup/html.ts"
-import { showWaiting } from "../ticket/waiting-changes.ts"
+import { followWaiting } from "../ticket/waiting-changes.ts"
 import type { Till, TillModule } from "../till.ts"
 
 interface Pill {
@@ -59,8 +59,7 @@ export const connection: TillModule = {
     const { register, environment } = till
     environment.window.addEventListener("online", () => register.setOnline(true))
     environment.window.addEventListener("offline", () => register.setOnline(false))
-    if (register.waiting().length === 0) return
-    showWaiting(till)
-    register.scheduleFlush(FIRST_FLUSH_MS)
+    followWaiting(till)
+    if (register.waiting().length > 0) register.scheduleFlush(FIRST_FLUSH_MS)
   },
 }

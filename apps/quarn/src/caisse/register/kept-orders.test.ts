@@ -94,3 +94,73 @@ test.each(TROUBLES.flatMap((trouble) => [[...trouble, false] as const, [...troub
     expect(register.sales.map(({ total }) => total)).toEqual([...sold, open])
   },
 )
+
+/** Two tabs of the same till; the first one orders a wine at table 1, which has a burger, while the network is away. */
+test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, ReadonlyArray<unknown>, ReadonlyArray<number>]>([
+  [
+    "serves another table meanwhile",
+    async (_, b) => {
+      await tapAll(b, "table:t2", "covers-open", ...WINE, "back")
+    },
+    [
+      ["t1", 20],
+      ["t2", 5.5],
+    ],
+    [],
+  ],
+  [
+    "looks on while the first one goes on ordering",
+    async (a) => {
+      a.road = "open"
+      await a.pass(21_000)
+      await tapAll(a, "table:t1", "cat:plats", "prod:burger", "back")
+    },
+    [["t1", 34.5]],
+    [],
+  ],
+  [
+    "looks on while the first one cashes in",
+    async (a) => {
+      a.road = "open"
+      await a.pass(21_000)
+      await tapAll(a, "table:t1", ...PAY_BY_CARD)
+    },
+    [],
+    [20],
+  ],
+  [
+    "sends slowly what the first one changes",
+    async (a, b) => {
+      Object.assign(b, { road: "open", distance: 5000 })
+      await b.pass(22_000)
+      a.road = "open"
+      await tapAll(a, "table:t1", "cat:plats", "prod:burger", "back")
+    },
+    [["t1", 34.5]],
+    [],
+  ],
+])("nothing is lost or sent again when a second tab %s", async (_, happens, open, sold) => {
+  const register = new StandInRegister(restaurant)
+  const a = openTill(register)
+  await tapAll(a, "table:t1", "covers-open", "prod:burger")
+  await a.pass(1000)
+  a.road = "away"
+  await tapAll(a, ...WINE, "back")
+  await a.pass(1000)
+  const b = openTill(register, a.kept)
+  b.road = "away"
+  await b.pass(1000)
+  await happens(a, b)
+  await a.pass(1000)
+  Object.assign(b, { road: "open", distance: 0 })
+  const again = openTill(register, a.kept)
+  await again.pass(60_000)
+  expect([owed(register).toSorted(), register.sales.map(({ total }) => total)]).toEqual([open, sold])
+  for (const till of [a, b, again]) {
+    till.road = "open"
+    await till.tap(till.offers("receipt-new") ? "receipt-new" : "tab:floor")
+    if (till.offers("back")) await till.tap("back")
+    await till.pass(8000)
+    expect(Object.values(till.pos.state().tickets).map(({ tableId, total }) => [tableId, total])).toEqual(open)
+  }
+})

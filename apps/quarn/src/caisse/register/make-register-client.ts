@@ -4,8 +4,8 @@ import { followRegister } from "../ticket/current-ticket.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
-import { makeInOrder } from "./in-order.ts"
-import { isQueueable, OfflineQueue, type OfflineQueueEntry, subjectOf } from "./offline-queue.ts"
+import { makeInOrderOfTabs } from "./in-order.ts"
+import { isQueueable, OfflineQueue, type OfflineQueueEntry, queueKey, subjectOf } from "./offline-queue.ts"
 import {
   type Payload,
   type RegisterAnswer,
@@ -51,14 +51,14 @@ const SLOW_MS = 2000
 
 type Options = {
   readonly till: () => Till
-  readonly storage: Till["environment"]["localStorage"]
+  readonly environment: Till["environment"]
   readonly shopKey: string
   readonly online: boolean
 }
 
 /** `till` is asked for at each use, since the client is a part of it. */
-export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options): RegisterClient => {
-  const queue = new OfflineQueue(storage, shopKey)
+export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Options): RegisterClient => {
+  const queue = new OfflineQueue(environment.window.localStorage, shopKey)
   const address = () => `/api/register${till().settings.shopQuery}`
   let { online } = start
   let absorbed = 0
@@ -66,7 +66,7 @@ export const makeRegisterClient = ({ till, storage, shopKey, ...start }: Options
   let polling: Promise<void> | undefined
 
   // An older save on its way must not arrive after a newer one.
-  const inOrder = makeInOrder()
+  const inOrder = makeInOrderOfTabs(environment, queueKey(shopKey))
 
   const order = new ReplyOrder()
 

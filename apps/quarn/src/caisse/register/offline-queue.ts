@@ -37,25 +37,44 @@ const isEntry = (stored: unknown): stored is OfflineQueueEntry =>
   isRecord(stored.payload) &&
   (stored.op !== "saveTicket" || isTicket(stored.payload.ticket))
 
+const entriesOf = (text: string | null): ReadonlyArray<OfflineQueueEntry> => {
+  try {
+    const stored: unknown = JSON.parse(text ?? "[]")
+    return Array.isArray(stored) ? stored.filter(isEntry) : []
+  } catch {
+    return []
+  }
+}
+
+export const queueKey = (shopKey: string): string => `pos:oq:${shopKey}`
+
 /** What the register has yet to take, in order. It outlives the page as far as the storage allows. */
 export class OfflineQueue {
   readonly #storage: TillStorage
   readonly #key: string
-  #entries: ReadonlyArray<OfflineQueueEntry>
+  #entries: ReadonlyArray<OfflineQueueEntry> = []
+  /** What `#entries` was read from, or would be written as. */
+  #text: string | null = null
+  #isStored = true
 
   constructor(storage: TillStorage, shopKey: string) {
     this.#storage = storage
-    this.#key = `pos:oq:${shopKey}`
-    this.#entries = this.#read()
+    this.#key = queueKey(shopKey)
   }
 
+  /** Read anew each time: other tabs of the till write the same list. */
   get entries(): ReadonlyArray<OfflineQueueEntry> {
+    const text = this.#isStored ? this.#read() : this.#text
+    if (text !== this.#text) {
+      this.#text = text
+      this.#entries = entriesOf(text)
+    }
     return this.#entries
   }
 
   /** Whether something else that waits may free a table. */
   freesTables({ id }: OfflineQueueEntry): boolean {
-    return this.#entries.some(
+    return this.entries.some(
       (entry) => entry.id !== id && ["voidTicket", "moveTicket", "clearReserve"].includes(entry.op),
     )
   }
@@ -67,16 +86,16 @@ export class OfflineQueue {
   add(entry: OfflineQueueEntry): void {
     const ticketId = subjectOf(entry.payload)
     const saved = entry.op === "saveTicket" ? this.#indexOf("saveTicket", ticketId) : -1
-    if (saved >= 0 && saved < this.#indexOf("moveTicket", ticketId)) this.#write(this.#entries.with(saved, entry))
-    else this.#write([...this.#entries.filter((_, at) => at !== saved), entry])
+    if (saved >= 0 && saved < this.#indexOf("moveTicket", ticketId)) this.#write(this.entries.with(saved, entry))
+    else this.#write([...this.entries.filter((_, at) => at !== saved), entry])
   }
 
   has({ id }: OfflineQueueEntry): boolean {
-    return this.#entries.some((entry) => entry.id === id)
+    return this.entries.some((entry) => entry.id === id)
   }
 
   remove(id: string): void {
-    this.#write(this.#entries.filter((entry) => entry.id !== id))
+    this.#write(this.entries.filter((entry) => entry.id !== id))
   }
 
   /** Forgets what waits of a ticket, or its saves alone. */
@@ -84,29 +103,31 @@ export class OfflineQueue {
     ticketId: string | undefined,
     operations: ReadonlyArray<RegisterOperation> = ["saveTicket", "moveTicket"],
   ): void {
-    const kept = this.#entries.filter(({ op, payload }) => !operations.includes(op) || subjectOf(payload) !== ticketId)
-    if (kept.length < this.#entries.length) this.#write(kept)
+    const kept = this.entries.filter(({ op, payload }) => !operations.includes(op) || subjectOf(payload) !== ticketId)
+    if (kept.length < this.entries.length) this.#write(kept)
   }
 
   #indexOf(operation: RegisterOperation, ticketId: string | undefined): number {
-    return this.#entries.findLastIndex(({ op, payload }) => op === operation && subjectOf(payload) === ticketId)
+    return this.entries.findLastIndex(({ op, payload }) => op === operation && subjectOf(payload) === ticketId)
   }
 
-  #read(): ReadonlyArray<OfflineQueueEntry> {
+  #read(): string | null {
     try {
-      const stored: unknown = JSON.parse(this.#storage.getItem(this.#key) ?? "[]")
-      return Array.isArray(stored) ? stored.filter(isEntry) : []
+      return this.#storage.getItem(this.#key)
     } catch {
-      return []
+      return this.#text
     }
   }
 
   #write(entries: ReadonlyArray<OfflineQueueEntry>): void {
     this.#entries = entries
+    this.#text = JSON.stringify(entries)
     try {
-      this.#storage.setItem(this.#key, JSON.stringify(entries))
+      this.#storage.setItem(this.#key, this.#text)
+      this.#isStored = true
     } catch {
       // A full or forbidden storage: the queue lives as long as the page.
+      this.#isStored = false
     }
   }
 }

@@ -156,6 +156,22 @@ test("a table that only the other till knows to be in use isn't freed by looking
   expect(b.text).toContain("14,50 €")
 })
 
+test("guests whose table was opened by two tills at once are served and pay at another one", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await b.tap("table:t1")
+  await serve(a, "t1", ...BURGER)
+  await tapAll(b, "covers-open", ...WINE)
+  await b.pass(1000)
+  expect(b.notices.at(-1)).toBe("Table déjà occupée")
+  await tapAll(b, "transfer", "moveto:t2")
+  expect([outcomeOf(register, b).told, outcomeOf(register).open]).toEqual([["Table transférée"], { t1: 14.5, t2: 5.5 }])
+  await b.tap("tab:floor")
+  await b.pass(30_000)
+  await tapAll(b, "table:t2", ...PAY_BY_CARD)
+  expect(outcomeOf(register).sold).toEqual([5.5])
+})
+
 test("a till whose table was given away while it was offline is told so and what helps, and its other tables can be paid", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]
@@ -168,7 +184,7 @@ test("a till whose table was given away while it was offline is told so and what
   await serve(b, "t2", ...WINE)
   a.road = "open"
   await a.pass(60_000)
-  const told = "Table 2 n'a pas pu être enregistrée. Ouvrez cette commande et touchez « Libérer »."
+  const told = "Table 2 n'a pas pu être enregistrée. Ouvrez cette commande et touchez « Transférer » ou « Libérer »."
   await tapAll(a, "table:t1", ...PAY_BY_CARD)
   expect(outcomeOf(register, a)).toEqual({
     open: { t2: 5.5 },

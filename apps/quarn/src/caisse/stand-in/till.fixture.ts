@@ -5,6 +5,7 @@ import type { BootRecord } from "../records/boot.ts"
 import type { Client } from "../records/client.ts"
 import type { PayState } from "../records/payment.ts"
 import type { Payment } from "../records/sale.ts"
+import { makeInOrder } from "../register/in-order.ts"
 import { TillRuntime } from "../runtime.ts"
 import { VirtualNode } from "../training/virtual-node.ts"
 import type { StandInRegister } from "./register.fixture.ts"
@@ -20,6 +21,12 @@ export const storage = (values = new Map<string, string>()) => ({
   getItem: (key: string) => values.get(key) ?? null,
   setItem: (key: string, value: string) => void values.set(key, value),
 })
+
+/** The tabs that share a storage: each hears what the others write, and they can wait for each other. */
+const tabsOf = new WeakMap<
+  object,
+  { readonly open: Set<TillAtWork>; readonly inOrder: ReturnType<typeof makeInOrder> }
+>()
 
 const keyEvent = (key: string, target: VirtualNode): TillKeyEvent => ({
   key,
@@ -77,10 +84,20 @@ export class TillAtWork {
     const listen = (type: string, listener: (event: never) => void): void => {
       this.#listeners.set(type, [...(this.#listeners.get(type) ?? []), listener])
     }
+    const tabs = tabsOf.get(this.kept) ?? { open: new Set(), inOrder: makeInOrder() }
+    tabsOf.set(this.kept, tabs)
+    tabs.open.add(this)
+    const localStorage = {
+      getItem: this.kept.getItem,
+      setItem: (key: string, value: string) => {
+        this.kept.setItem(key, value)
+        for (const tab of tabs.open) if (tab !== this) setTimeout(() => tab.tell("storage", { key }))
+      },
+    }
     const window: TillWindow = {
       matchMedia: () => ({ matches: false }),
       addEventListener: listen,
-      localStorage: this.kept,
+      localStorage,
       zintToast: (message) => void this.notices.push(message),
     }
     return {
@@ -93,10 +110,10 @@ export class TillAtWork {
           return at.focused
         },
       },
-      navigator: { onLine: true },
+      navigator: { onLine: true, locks: { request: tabs.inOrder } },
       history: {},
       location: { search, pathname: "/app/pos" },
-      localStorage: this.kept,
+      localStorage,
       sessionStorage: storage(),
       fetch: (address, request) => this.#fetch(address, request),
       setInterval: (run, millis) => this.#keep(setInterval(run, millis)),

@@ -1,6 +1,6 @@
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
-import { subjectOf } from "../register/offline-queue.ts"
+import { queueKey, subjectOf } from "../register/offline-queue.ts"
 import { listed, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { lineName } from "./lines.ts"
@@ -29,17 +29,34 @@ const ticketOf = (till: Till, sent: SentTicket, ts: number): RegisterTicket => {
   return listed({ ...sent, no, server, openedAt, lines: sent.lines.map((line) => lineOf(till, line)) })
 }
 
-/** A page comes with what the register knows. What an earlier one could not send is newer. */
-export const showWaiting = (till: Till): void => {
-  const { register, ownTickets } = till.state
+/** A page comes with what the register knows. What an earlier one, or another tab, could not send is newer. */
+const showWaiting = (till: Till): ReadonlySet<string> => {
+  const { register, ownTickets, leavingTickets } = till.state
+  const shown = new Set<string>()
   for (const { op, payload, ts } of till.register.waiting()) {
     const ticketId = subjectOf(payload)
-    if (ticketId === undefined || (op !== "saveTicket" && op !== "voidTicket")) continue
+    if (ticketId === undefined || (op !== "saveTicket" && op !== "voidTicket") || leavingTickets.has(ticketId)) continue
     ownTickets.add(ticketId)
+    shown.add(ticketId)
     const now =
       op === "voidTicket"
         ? withoutTicket(register, ticketId)
         : withTicket(register, ticketOf(till, payload.ticket as SentTicket, ts))
     Object.assign(register, now)
   }
+  return shown
+}
+
+/** Shows what waits, also while other tabs of the till add to it and send it. */
+export const followWaiting = (till: Till): void => {
+  let shown = showWaiting(till)
+  const follow = ({ key }: { readonly key: string | null }): void => {
+    if (key !== queueKey(till.settings.shopKey)) return
+    const { ownTickets, saves } = till.state
+    const before = shown
+    shown = showWaiting(till)
+    for (const id of before) if (!shown.has(id) && !saves.has(id)) ownTickets.delete(id)
+    till.render()
+  }
+  till.environment.window.addEventListener("storage", follow)
 }
