@@ -49,13 +49,13 @@ const showWaiting = (till: Till): ReadonlySet<string> => {
 
 /** Shows what waits, also while other tabs of the till add to it and send it. */
 export const followWaiting = (till: Till): void => {
-  let shown = showWaiting(till)
+  showWaiting(till)
   const follow = ({ key }: { readonly key: string | null }): void => {
     if (key !== queueKey(till.settings.shopKey)) return
-    const { ownTickets, saves } = till.state
-    const before = shown
-    shown = showWaiting(till)
-    for (const id of before) if (!shown.has(id) && !saves.has(id)) ownTickets.delete(id)
+    const { ownTickets, saves, leavingTickets } = till.state
+    const shown = showWaiting(till)
+    // Another tab had the register take the others, also what was changed in this one.
+    for (const id of ownTickets) if (!shown.has(id) && !saves.has(id) && !leavingTickets.has(id)) ownTickets.delete(id)
     till.render()
   }
   till.environment.window.addEventListener("storage", follow)
