@@ -33,10 +33,11 @@ class AnyEvening {
   #cashedIn = 0
   readonly faults: Array<string> = []
 
-  constructor(seed: number) {
+  constructor(seed: number, areTabs: boolean) {
     this.#random = randomOf(seed)
     const boot = bootOf(restaurant)
-    this.#tills = [0, 1].map(() => new TillAtWork({ boot, register: this.register, kept: storage() }))
+    const kept = storage()
+    this.#tills = [0, 1].map(() => new TillAtWork({ boot, register: this.register, kept: areTabs ? kept : storage() }))
     const answer = this.register.answer.bind(this.register)
     vi.spyOn(this.register, "answer").mockImplementation((address, body) => {
       const { discount } = (body?.ticket ?? {}) as { readonly discount?: { readonly value: number } | null }
@@ -181,11 +182,11 @@ class AnyEvening {
   }
 }
 
-test.each([1, 9, 11, 15, 11064])(
-  "whatever happens to two tills (%d), each bill is right and each sale is paid",
-  async (seed) => {
-    const evening = new AnyEvening(seed)
-    await evening.play(30)
-    expect([evening.faults, evening.counted]).toEqual([[], evening.noted])
-  },
-)
+test.each([
+  ...[1, 9, 11, 15, 11064].map((seed) => [seed, "tills"] as const),
+  ...[20003, 20041, 20164].map((seed) => [seed, "tabs"] as const),
+])("whatever happens (%d) to two %s, each bill is right and each sale is paid", async (seed, places) => {
+  const evening = new AnyEvening(seed, places === "tabs")
+  await evening.play(30)
+  expect([evening.faults, evening.counted]).toEqual([[], evening.noted])
+})
