@@ -15,7 +15,7 @@ type Options = Pick<RegisterClient, "absorb" | "poll" | "setOnline"> & {
   readonly isInHand: (entry: OfflineQueueEntry) => boolean
 }
 
-/** `stopped`: the sign-in has ended. */
+/** `stopped`: somebody has to see to it. */
 type Outcome = "taken" | "refused" | "failed" | "stopped"
 
 export const isTaken = ({ status, j }: RegisterAnswer): boolean => status < 400 && j.ok === true
@@ -98,7 +98,6 @@ export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, po
   }
 
   const run = async (): Promise<void> => {
-    // A refusal holds up what follows of the same ticket alone.
     const refused = new Set<unknown>()
     const next = () => queue.entries.find((entry) => !refused.has(aboutOf(entry)) && !isInHand(entry))
     if (running || next() === undefined) return
@@ -108,11 +107,10 @@ export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, po
     // Entries may be added or superseded while one is on its way.
     for (let entry = next(); entry !== undefined && ended !== "failed" && ended !== "stopped"; entry = next()) {
       const outcome = await replayEntry(entry)
-      if (outcome !== "taken") ended = outcome
-      if (outcome !== "refused") continue
+      if (outcome === "taken") continue
+      // What was refused to the user's face holds up its own ticket alone. Anything else keeps its place, and all behind it theirs.
+      ended = outcome === "refused" && !told.has(aboutOf(entry)) ? "stopped" : outcome
       refused.add(aboutOf(entry))
-      if (!told.has(aboutOf(entry))) tellKept()
-      told.add(aboutOf(entry))
     }
     running = false
     ending[ended]()
