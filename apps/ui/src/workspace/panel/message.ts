@@ -3,7 +3,8 @@ import type { ServiceRequest } from "../service-client.ts"
 import type { ChosenPanel } from "./model.ts"
 
 export type Message =
-  | { readonly _tag: "ChangedPlace" }
+  /** `drawing` tells that the studio is open: a new address of its page mustn't take it from the user. */
+  | { readonly _tag: "ChangedPlace"; readonly drawing?: boolean }
   | ({ readonly _tag: "ChosePanel" } & ChosenPanel)
   /** From beyond the sidebar, which comes with it. */
   | ({ readonly _tag: "CalledPanel" } & ChosenPanel)

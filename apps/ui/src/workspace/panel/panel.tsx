@@ -50,7 +50,7 @@ export const Panel = component<PanelArgs, Model, Message, Report>({
   name: "WorkspacePanel",
   init: begin,
   update,
-  changedArgs: () => ({ _tag: "ChangedPlace" }),
+  changedArgs: () => ({ _tag: "ChangedPlace", drawing: document.querySelector("dialog.studio") !== null }),
   subscriptions: (_, args) => subscriptions(args),
   view: (model, send, args) => {
     const { panel } = model

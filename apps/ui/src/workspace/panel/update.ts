@@ -8,6 +8,7 @@ import { preferenceChanges } from "../look/preferences.ts"
 import { remember } from "../memory.ts"
 import { sendOpenLink } from "../open-link.ts"
 import { askService, pollNotices, type ServiceRequest, tellService } from "../service-client.ts"
+import { captureOver } from "../studio/capture-draft.ts"
 import type { Message } from "./message.ts"
 import { type ChosenPanel, firstModel, type Model, type PanelArgs } from "./model.ts"
 import { askForDirectory, followSignIn, type Step, showReply } from "./replies.ts"
@@ -28,7 +29,9 @@ export const begin = (args: PanelArgs): Step => {
     ({ value }) => ({ _tag: "GotPreferences", value }) as const,
   )
   const pages = remember(rememberedPages(memory, place, known, true))
-  return [firstModel(args), [pages, preferences, ...(hasManage ? [askForDirectory(place)] : [])]]
+  const first = firstModel(args)
+  const [model] = captureOver(place) === undefined ? [first] : choosePanel(first, { name: "Agency" }, args)
+  return [model, [pages, preferences, ...(hasManage ? [askForDirectory(place)] : [])]]
 }
 
 const ask = (model: Model, request: ServiceRequest, { place }: PanelArgs): Step => {
@@ -85,7 +88,7 @@ const callPanel = (model: Model, called: ChosenPanel, args: PanelArgs): Step => 
   return [next, args.sidebarVisible ? commands : [...commands, sendAction("ToggleSidebar")]]
 }
 
-const changedPlace = (model: Model, { place, known, memory }: PanelArgs): Step => {
+const changedPlace = (model: Model, drawing: boolean, { place, known, memory }: PanelArgs): Step => {
   const { tab, url, tabs } = place
   const pages = remember(rememberedPages(memory, place, known, false))
   const { watched, seen, panel } = model
@@ -94,7 +97,7 @@ const changedPlace = (model: Model, { place, known, memory }: PanelArgs): Step =
   if (seen.tab === tab && seen.url === url) return [following, [pages]]
   const next = { ...following, seen: { tab, url } }
   if (panel?.name === "Ask" || panel?.name === "Commands") return [closePanel(next), [pages]]
-  if (panel?.name !== "Agency") return [next, [pages]]
+  if (panel?.name !== "Agency" || (drawing && seen.tab === tab)) return [next, [pages]]
   const openings = model.openings + 1
   return [{ ...next, openings, panel: { name: "Agency", text: "", opening: openings } }, [pages]]
 }
@@ -128,7 +131,7 @@ export const update = (model: Model, message: Message, args: PanelArgs): Step =>
   const { place } = args
   switch (message._tag) {
     case "ChangedPlace": {
-      const [next, commands = []] = changedPlace(model, args)
+      const [next, commands = []] = changedPlace(model, message.drawing === true, args)
       if (next.awaited === null) return [next, commands]
       const [opened, openings = []] = choosePanel(next, next.awaited, args)
       return [opened, [...commands, ...openings]]

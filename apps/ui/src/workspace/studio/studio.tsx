@@ -14,18 +14,16 @@ import { assistantLine } from "../assistant-client.ts"
 import { editing } from "../editing.ts"
 import { openLink } from "../open-link.ts"
 import type { Place } from "../place.ts"
+import { captureDrafts, type Drawing } from "./capture-draft.ts"
 import { CANVAS, exportCopy, exportPicture } from "./export.ts"
 import { Pen, type PenFact } from "./pen.ts"
-import { SHAPE_KINDS, type Shape, type ShapeKind } from "./shapes.ts"
+import { SHAPE_KINDS, type ShapeKind } from "./shapes.ts"
 
 type Args = { readonly place: Place; readonly picture: string }
 
-type Model = {
+type Model = Drawing & {
   /** Whether it lies above the page, which would take the pen's strokes before. */
   readonly lifted: boolean
-  readonly shapes: ReadonlyArray<Shape>
-  readonly kind: ShapeKind
-  readonly label: string
   /** Whether the picture is there and the pen up. */
   readonly ready: boolean
   readonly sending: boolean
@@ -39,6 +37,7 @@ type Sending = "Save" | "Share"
 type Message =
   | PenFact
   | { readonly _tag: "Lifted" }
+  | { readonly _tag: "Refused" }
   | { readonly _tag: "ChoseKind"; readonly kind: ShapeKind }
   | { readonly _tag: "TypedLabel"; readonly text: string }
   | { readonly _tag: "ClickedUndo" }
@@ -67,28 +66,37 @@ const gotPicture = (
   return [{ ...model, status }, [send(place, { op, png }, (reply) => ({ _tag: "GotReply", reply }))]]
 }
 
-const update = (model: Model, message: Message, { place }: Args): Next<Model, Message, StudioReport> => {
+const change = (model: Model, { place, picture }: Args): Next<Model, Message, StudioReport> => {
+  const { shapes, kind, label } = model
+  const isBlank = shapes.length === 0 && label.trim() === ""
+  return [model, [captureDrafts.keep(place, isBlank ? undefined : { tab: place.tab, picture, shapes, kind, label })]]
+}
+
+const update = (model: Model, message: Message, args: Args): Next<Model, Message, StudioReport> => {
+  const { place } = args
   switch (message._tag) {
     case "Lifted":
       return [{ ...model, lifted: true }]
     case "Loaded":
     case "DroppedShape":
       return [{ ...model, ready: true }]
+    case "Refused":
+      return [model, [], { _tag: "Closed" }]
     case "FailedToLoad":
     case "AskedToClose":
-      return [model, [], { _tag: "Closed" }]
+      return [model, [captureDrafts.keep(place, undefined)], { _tag: "Closed" }]
     case "WantsLabel":
       return [model, [focusElement(LABEL)]]
     case "BeganShape":
       return [{ ...model, ready: false }]
     case "FinishedShape":
-      return [{ ...model, ready: true, shapes: [...model.shapes, message.shape] }]
+      return change({ ...model, ready: true, shapes: [...model.shapes, message.shape] }, args)
     case "ChoseKind":
       return [{ ...model, kind: message.kind }, message.kind === "Texte" ? [focusElement(LABEL)] : []]
     case "TypedLabel":
-      return [{ ...model, label: message.text }]
+      return change({ ...model, label: message.text }, args)
     case "ClickedUndo":
-      return [{ ...model, shapes: model.shapes.slice(0, -1) }]
+      return change({ ...model, shapes: model.shapes.slice(0, -1) }, args)
     case "ClickedSend": {
       const { op } = message
       if (!isFree(model)) return [model]
@@ -99,13 +107,16 @@ const update = (model: Model, message: Message, { place }: Args): Next<Model, Me
     case "GotReply": {
       const { ok, message: status, value } = message.reply
       const link = ok ? (value ?? "") : ""
-      return [{ ...model, sending: false, status, link }, link === "" ? [] : [selectElementText(LINK)]]
+      return [
+        { ...model, sending: false, status, link },
+        [...(ok ? [captureDrafts.keep(place, undefined)] : []), ...(link === "" ? [] : [selectElementText(LINK)])],
+      ]
     }
     case "ClickedAnalyse":
       return [model, isFree(model) ? [exportCopy({}, (picture) => ({ _tag: "GotCopy", picture }))] : []]
     case "GotCopy":
       if (message.picture === undefined) return [{ ...model, status: "Capture trop volumineuse." }]
-      return [model, [], { _tag: "Analyse", picture: message.picture }]
+      return [model, [captureDrafts.keep(place, undefined)], { _tag: "Analyse", picture: message.picture }]
     default:
       return message satisfies never
   }
@@ -177,22 +188,15 @@ const Footer = ({ model, place, send }: ViewProps & { readonly place: Place }) =
 /** Draws on a picture of the page. What a mask covers is gone from whatever leaves here. */
 export const Studio = component<Args, Model, Message, StudioReport>({
   name: "Studio",
-  init: () => [
-    {
-      lifted: false,
-      shapes: [],
-      kind: "Cadre",
-      label: "",
-      ready: false,
-      sending: false,
-      status: "Capture locale · masquez les informations sensibles avant tout partage.",
-      link: "",
-    },
-  ],
+  init: ({ place, picture }) => {
+    const draft = captureDrafts.find(place)
+    const { shapes, kind, label }: Drawing =
+      draft?.picture === picture ? draft : { shapes: [], kind: "Cadre", label: "" }
+    const status = "Capture locale · masquez les informations sensibles avant tout partage."
+    return [{ lifted: false, shapes, kind, label, ready: false, sending: false, status, link: "" }]
+  },
   update,
-  subscriptions: (_, { place }) => [
-    editing(place, (answer) => ({ _tag: answer === "lifted" ? "Lifted" : "AskedToClose" })),
-  ],
+  subscriptions: (_, { place }) => [editing(place, (answer) => ({ _tag: answer === "lifted" ? "Lifted" : "Refused" }))],
   view: (model, send, { place, picture }) => (
     <WithMounts mounts={[ShowModal({}, () => send({ _tag: "AskedToClose" }))]}>
       <dialog class="studio whole-window float" aria-label="Annoter la capture">

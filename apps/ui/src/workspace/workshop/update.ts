@@ -2,6 +2,7 @@ import { type Next, revealElement } from "@ferrune/interface/runtime"
 import type { AgencyReply } from "@ferrune/protocol"
 import { assistantLine } from "../assistant-client.ts"
 import type { Place } from "../place.ts"
+import { captureDrafts, captureOver } from "../studio/capture-draft.ts"
 import { type Args, type Message, type Model, noContent, type Report } from "./model.ts"
 import { TOOLS, WATCH_TITLE } from "./tools.ts"
 
@@ -21,6 +22,8 @@ const choose = (model: Model, title: string, compared: string, { place }: Args):
   if (title === WATCH_TITLE) return [{ ...cleared, content: { _tag: "Watch" } }, [reveal]]
   const tool = TOOLS.find((tool) => tool.title === title)
   if (tool === undefined) return [model]
+  const drawnOn = tool.op === "Capture" ? captureDrafts.find(place)?.picture : undefined
+  if (drawnOn !== undefined) return [{ ...cleared, content: { _tag: "Capture", picture: drawnOn } }]
   if (tool.op === undefined) {
     return [{ ...cleared, ...tool.show({ ok: true, message: "" }, { host: hostOf(place), date: "" }) }, [reveal]]
   }
@@ -65,5 +68,7 @@ export const update = (model: Model, message: Message, args: Args): Step => {
 export const begin = (args: Args): Step => {
   const model: Model = { status: "", content: noContent, working: false, width: null, compared: "" }
   if (args.text === "Zint") return [model, [reveal]]
-  return args.text === "" ? [model] : choose(model, args.text, "", args)
+  if (args.text !== "") return choose(model, args.text, "", args)
+  const picture = captureOver(args.place)
+  return [picture === undefined ? model : { ...model, content: { _tag: "Capture", picture } }]
 }
