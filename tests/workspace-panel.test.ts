@@ -43,6 +43,25 @@ const click = (label: string) =>
     expect(isThere, label).toBe(true)
   }, PATIENCE)
 
+/** Where the picture of the page lies, once it can be drawn on. */
+const captured = () =>
+  vi.waitFor(async () => {
+    const box = (await browser.run(`(() => {
+        const { x, y, width, height } = document.querySelector("canvas").getBoundingClientRect()
+        const isStill = document.getAnimations().length === 0
+        return { x, y, width, height, pixels: isStill ? document.querySelector("canvas").width : 0 }
+      })()`)) as Record<"x" | "y" | "width" | "height" | "pixels", number>
+    expect(box.pixels).toBeGreaterThan(300)
+    return box
+  }, PATIENCE)
+
+const mouse = (type: string, x: number, y: number) =>
+  browser.ask({
+    _tag: "Input",
+    method: "Input.dispatchMouseEvent",
+    parameters: { type, x, y, button: "left", buttons: 1, clickCount: 1 },
+  })
+
 const setUp = async () => {
   services = await MakerServices.start()
   vi.stubEnv("FERRUNE_SERVICES", services.setting)
@@ -160,21 +179,7 @@ test("what a mask covers is gone from the saved picture", async () => {
   await click("Atelier")
   await click("Capturer et annoter")
   await click("Masquer")
-  const canvas = await vi.waitFor(async () => {
-    const box = (await browser.run(`(() => {
-        const { x, y, width, height } = document.querySelector("canvas").getBoundingClientRect()
-        const isStill = document.getAnimations().length === 0
-        return { x, y, width, height, pixels: isStill ? document.querySelector("canvas").width : 0 }
-      })()`)) as Record<"x" | "y" | "width" | "height" | "pixels", number>
-    expect(box.pixels).toBeGreaterThan(300)
-    return box
-  }, PATIENCE)
-  const mouse = (type: string, x: number, y: number) =>
-    browser.ask({
-      _tag: "Input",
-      method: "Input.dispatchMouseEvent",
-      parameters: { type, x, y, button: "left", buttons: 1, clickCount: 1 },
-    })
+  const canvas = await captured()
   await mouse("mousePressed", canvas.x + canvas.width / 2, canvas.y + canvas.height / 2)
   await mouse("mouseMoved", canvas.x + 40, canvas.y + 40)
   await mouse("mouseReleased", canvas.x + 10, canvas.y + 10)
@@ -198,6 +203,51 @@ test("what a mask covers is gone from the saved picture", async () => {
   const pixelsOf = (path: string) => sharp(path).removeAlpha().raw().toBuffer()
   expect((await pixelsOf(join(folder.path, "shared.png"))).equals(await pixelsOf(join(downloads, file)))).toBe(true)
   await click("Fermer")
+})
+
+test("what is drawn on a capture outlasts its page's address, other tabs and the tab itself, until it is closed", async () => {
+  await open(`${services.support}docs/`, "Le pain de seigle")
+  const page = (await browser.state()).activeTabId ?? ""
+  const drawing = () =>
+    browser.run(`[
+      document.querySelector("canvas")?.toDataURL(),
+      document.querySelector('[aria-label="Texte à ajouter"]')?.value,
+    ]`)
+  const capture = async () => {
+    await click("Commandes")
+    await click("Atelier")
+    await click("Capturer et annoter")
+    return await captured()
+  }
+  const { x, y } = await capture()
+  const blank = await drawing()
+  await click("Masquer")
+  await mouse("mousePressed", x + 40, y + 40)
+  await browser.runInPage(page, `history.pushState(null, "", "?ailleurs"), document.title = "Ailleurs"`)
+  await browser.untilShown("Ailleurs")
+  await mouse("mouseMoved", x + 90, y + 90)
+  await mouse("mouseReleased", x + 90, y + 90)
+  await click("Texte")
+  await user.type("Four")
+  await eventually(async () => ((await drawing()) as ReadonlyArray<string>)[1], "Four")
+  const drawn = await drawing()
+  expect(drawn).not.toEqual(blank)
+
+  await user.press("Ctrl+Tab")
+  await browser.until("another tab", ({ activeTabId }) => activeTabId !== page)
+  await eventually(drawing, [null, null])
+  await user.press("Ctrl+Shift+Tab")
+  await eventually(drawing, drawn)
+  await user.press("Ctrl+W")
+  await browser.until("the tab is gone", ({ tabs }) => tabs.every(({ id }) => id !== page))
+  await captured()
+  await eventually(drawing, drawn)
+
+  await user.press("Escape")
+  await eventually(drawing, [null, null])
+  await capture()
+  expect(await browser.run(`document.querySelector("dialog.studio header > button").disabled`)).toBe(true)
+  await user.press("Escape")
 })
 
 test("what the panel remembers of a client is saved to a file, forgotten, and read back", async () => {
