@@ -71,8 +71,13 @@ export const SCRIPTING_API: ApiFunctions = {
     if ((func === undefined) === (files === undefined))
       throw new Error("Exactly one of 'func' and 'files' must be specified.")
     if (files?.length === 0) throw new Error("At least one file must be specified.")
-    const text = func === undefined ? await scripts.read(files) : scripts.callOf(func, args)
-    return place.run({ text, world: world === "MAIN" ? "Main" : "Extension", isImmediate: injectImmediately === true })
+    const isExpression = func !== undefined
+    return place.run({
+      text: isExpression ? scripts.callOf(func, args) : await scripts.read(files),
+      isExpression,
+      world: world === "MAIN" ? "Main" : "Extension",
+      isImmediate: injectImmediately === true,
+    })
   },
   "scripting.insertCSS": (caller, styling: Styling) => style(caller, styling, true),
   "scripting.removeCSS": (caller, styling: Styling) => style(caller, styling, false),

@@ -100,6 +100,6 @@ export const USER_SCRIPTS_API: ApiFunctions = {
     checkWorld(world, worldId)
     const text = await scripts.readAll(js)
     const where = world === "MAIN" ? "Main" : { user: worldId ?? "" }
-    return place.run({ text, world: where, isImmediate: injectImmediately === true })
+    return place.run({ text, isExpression: false, world: where, isImmediate: injectImmediately === true })
   },
 }

@@ -54,16 +54,20 @@ const isOtherVersion = (world: World, extension: LoadedExtension): boolean =>
   world.extension.id === extension.id && world.extension !== extension
 
 /** Runs a script that shares its names with the others there. No other document gets to see it. */
-const runWhole = ({ session, globalObject: objectId }: FrameWorld, text: string): Promise<unknown> =>
+export const runWhole = ({ session, globalObject: objectId }: FrameWorld, text: string): Promise<unknown> =>
   unlessGone(
     session.send("Runtime.callFunctionOn", { objectId, functionDeclaration: beforeFunction(text) }, { timeout: 0 }),
   )
 
+/** The plain value of an expression in that one document. */
+export const valueOn = async (world: FrameWorld, expression: string): Promise<unknown> =>
+  resultOf(await runOn(world, `return (${expression})`, AS_VALUE, 0)).value
+
 /** As Chromium sees it. Neither the page's scripts nor the extension's can change what ours read. */
-export const isActivated = async (frame: PageFrame): Promise<unknown> => {
-  const world = await driverWorld(frame)
-  return resultOf(await runOn(world, "return navigator.userActivation.isActive", AS_VALUE)).value
-}
+const ask = async (frame: PageFrame, expression: string): Promise<unknown> =>
+  valueOn(await driverWorld(frame), expression)
+
+export const isActivated = (frame: PageFrame): Promise<unknown> => ask(frame, "navigator.userActivation.isActive")
 
 /** What extensions do within the pages of one partition. */
 export class PageWorlds {
@@ -227,8 +231,8 @@ export class PageWorlds {
   }
 
   /** Gives the expression's value, which has to be plain. */
-  run(world: World, expression: string): Promise<unknown> {
-    return this.#call(world, `return (${expression})`)
+  run({ scripts }: World, expression: string): Promise<unknown> {
+    return valueOn(scripts, expression)
   }
 
   async #call({ scripts }: World, code: string): Promise<unknown> {
@@ -315,7 +319,10 @@ export class PageWorlds {
     const { document } = frame
     const isOwnPage = user === undefined && frame.url.startsWith(this.#options.filesOf(extension))
     const name = user === undefined ? worldOf(extension) : userWorldOf(extension, user)
-    const scripts = await (isOwnPage ? mainWorld(frame) : enterWorld(frame, name))
+    const [scripts, origin] = await Promise.all([
+      isOwnPage ? mainWorld(frame) : enterWorld(frame, name),
+      ask(frame, "origin"),
+    ])
     // No page can make a world that has a name. The extension's own page has none, and is heard only while it is there.
     const place = isOwnPage ? { executionContextId: scripts.contextId } : { executionContextName: name }
     await scripts.session.send("Runtime.addBinding", { name: CONTENT_BINDING, ...place })
@@ -325,6 +332,7 @@ export class PageWorlds {
       page,
       frame,
       scripts,
+      origin: String(origin),
       mark,
       user,
       isOwnPage,

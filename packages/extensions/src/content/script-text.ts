@@ -10,10 +10,6 @@ const onlyIf = (condition: string, script: string): string =>
  */
 export const onlyWhere = (mark: string, script: string): string => onlyIf(`this["${mark}"]`, script)
 
-/** For a page's own world, where nothing of ours tells documents apart. A page can't replace its location. */
-export const onlyAt = (url: string, script: string): string =>
-  onlyIf(`location.origin === ${JSON.stringify(URL.parse(url)?.origin ?? "null")}`, script)
-
 /**
  * The text of a function to call on an object, with a whole script before it. Chromium puts parentheses around it and runs that
  * in the object's world, where the script's names are then as global as any script's. It is never strict as a whole.

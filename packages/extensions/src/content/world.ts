@@ -13,6 +13,8 @@ export interface World {
   readonly page: NativePage
   readonly frame: PageFrame
   readonly scripts: FrameWorld
+  /** The document's, by the word of Chromium: its address doesn't tell that of a sandboxed or blank one. */
+  readonly origin: string
   /** Stands for it among its global names, which no page can guess. */
   readonly mark: string
   /** The name of a world for scripts of the user. */

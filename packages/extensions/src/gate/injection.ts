@@ -1,5 +1,5 @@
-import { type NativePage, type PageFrame, runInFrame } from "@ferrune/platform"
-import { onlyAt } from "../content/script-text.ts"
+import { mainWorld, type NativePage, type PageFrame, runOn, unlessGone } from "@ferrune/platform"
+import { runWhole, valueOn } from "../content/page-worlds.ts"
 import { shownAddress } from "../content/shown-address.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { UserStyles } from "./user-styles.ts"
@@ -20,6 +20,8 @@ interface InjectionResult {
 
 export interface Code {
   readonly text: string
+  /** An expression, instead of a script that shares its names with the others there. */
+  readonly isExpression: boolean
   /** The page's own world, the extension's, or one for scripts of the user. */
   readonly world: "Main" | "Extension" | { readonly user: string }
   readonly isImmediate: boolean
@@ -72,26 +74,36 @@ export const handTarget = (
     return { page, frames }
   }
 
-  const valueIn = async (page: NativePage, frame: PageFrame, { text, world }: Code): Promise<unknown> => {
-    if (world === "Main") return runInFrame(frame, onlyAt(frame.url, text))
-    const entered = await worlds.enter(extension, page, frame, typeof world === "object" ? world.user : undefined)
-    return entered && worlds.runScript(entered, text)
+  // Whatever takes a document's place while the call is under way gets nothing of it.
+  const { page, frames } = find()
+  const chosen = frames.map((frame) => ({ frame, document: frame.document }))
+
+  /** What the code needs of the document is at hand before anything waits. */
+  const valueIn = async (frame: PageFrame, { text, world, isExpression, isImmediate }: Code): Promise<unknown> => {
+    const { document } = frame
+    const user = typeof world === "object" ? world.user : undefined
+    const [own, entered] = await Promise.all([
+      world === "Main" ? mainWorld(frame) : undefined,
+      world === "Main" ? undefined : worlds.enter(extension, page, frame, user),
+      isImmediate ? undefined : document.parsed,
+    ])
+    const place = own ?? entered?.scripts
+    if (place === undefined || !document.isHere || !isOpen(page, frame)) return undefined
+    if (isExpression) return valueOn(place, text)
+    return entered ? worlds.runScript(entered, text) : runWhole(place, text)
   }
 
   /** A script that fails has no result, and the others have theirs. */
   const run = async (code: Code): Promise<ReadonlyArray<InjectionResult>> => {
-    const { page, frames } = find()
-    const results = frames.map(async (frame) => {
-      if (!code.isImmediate) await frame.document.parsed
-      // It may show another site by now.
-      if (frame.isRemoved || !isOpen(page, frame)) return []
-      const documentId = frame.document.id
-      const result = await valueIn(page, frame, code).catch((cause: unknown) => {
+    const results = chosen.map(async ({ frame, document }) => {
+      const value = document.isHere ? valueIn(frame, code) : undefined
+      const result = await value?.catch((cause: unknown) => {
         const text = JSON.stringify(`${extension.name}: ${cause instanceof Error ? cause.message : cause}`)
-        void runInFrame(frame, `console.error(${text})`).catch(() => {})
-        return null
+        if (document.isHere) void unlessGone(mainWorld(frame).then((own) => runOn(own, `console.error(${text})`)))
       })
-      return [{ frameId: worlds.frameIdOf(page, frame), documentId, result: result ?? null }]
+      return frame.isRemoved
+        ? []
+        : [{ frameId: worlds.frameIdOf(page, frame), documentId: document.id, result: result ?? null }]
     })
     const found = (await Promise.all(results)).flat()
     if (found.length === 0) throw new Error("The frame was removed.")
@@ -100,10 +112,10 @@ export const handTarget = (
 
   /** Styles of the user's kind can't be overruled by the page. */
   const style = async (text: string, isOfUser: boolean, isShown: boolean): Promise<void> => {
-    const { page, frames } = find()
     const css = worlds.addresses.styleForPage(extension, text)
     await Promise.all(
-      frames.map(async (frame) => {
+      chosen.map(async ({ frame, document }) => {
+        if (!document.isHere || !isOpen(page, frame)) return
         if (isOfUser && frame === page.frame?.tree.main)
           return isShown ? userStyles.add(page.frame, css) : userStyles.remove(page.frame, css)
         const world = await worlds.enter(extension, page, frame)
@@ -112,6 +124,5 @@ export const handTarget = (
     )
   }
 
-  find()
   return { run, style }
 }

@@ -28,7 +28,7 @@ const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, wor
       return {
         id: extension.nativeId,
         url: shown,
-        origin: isOwnPage ? extension.origin : URL.parse(shown)?.origin,
+        origin: isOwnPage ? extension.origin : world.origin,
         frameId: worlds.frameIdOf(page, frame),
         documentId: frame.document.id,
         documentLifecycle: "active",

@@ -30,6 +30,8 @@ const findMainWorld = async (frame: PageFrame): Promise<FrameWorld> => {
     objectGroup: "main-worlds",
   })
   await session.send("Runtime.releaseObjectGroup", { objectGroup })
+  // A node's number may stand for another one in the frame's next process. There this fails.
+  await runOn(world, "", AS_VALUE)
   return { session, contextId: Number(object.objectId?.split(".")[1]), globalObject: own.result.objectId ?? "" }
 }
 
