@@ -111,6 +111,8 @@ export const makeMenus = <Page extends MenuPage>({ pressed, frameOf }: MenusOpti
   }
 
   const click = (extension: LoadedExtension, item: MenuItemRecord, place: PlaceInFrame<Page>) => {
+    // The page may have exchanged what the user saw under the open menu.
+    if (place.request && !frameOf(place.page, place.request)) return
     const tab = pressed(extension, place.page)
     extension.tellOfUser(
       "contextMenus.onClicked",

@@ -1,6 +1,7 @@
 import type { ContextMenuRequest } from "@ferrune/engine"
 import type { MenuTarget } from "../../shared/page-channels.ts"
 import { unlessGone } from "../../unless-gone.ts"
+import type { FrameDocument } from "../frames/frame-document.ts"
 import { toMainFrame } from "../frames/frame-offset.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
@@ -11,6 +12,8 @@ const PATIENCE_MS = 500
 
 interface Described {
   readonly frame: PageFrame
+  /** The one that the user saw there. */
+  readonly document: FrameDocument
   readonly target: MenuTarget
 }
 
@@ -23,7 +26,7 @@ export class ContextMenus {
   #described: Described | undefined
   /** What the last menu was opened on. */
   last: Described | undefined
-  readonly #frames = new WeakMap<ContextMenuRequest, PageFrame>()
+  readonly #places = new WeakMap<ContextMenuRequest, Described>()
   #isDue = false
 
   constructor(page: NativePage) {
@@ -31,7 +34,7 @@ export class ContextMenus {
   }
 
   describe(frame: PageFrame, target: MenuTarget): void {
-    this.#described = { frame, target }
+    this.#described = { frame, document: frame.document, target }
     if (this.#isDue) void this.#open()
     else setTimeout(() => this.#forget(target), PATIENCE_MS)
   }
@@ -45,9 +48,10 @@ export class ContextMenus {
       }, PATIENCE_MS)
   }
 
-  /** Where that menu was opened. */
+  /** Where that menu was opened, as long as the frame shows the same document. */
   frameOf(request: ContextMenuRequest): PageFrame | undefined {
-    return this.#frames.get(request)
+    const place = this.#places.get(request)
+    return place?.document.isHere ? place.frame : undefined
   }
 
   /** Chromium gives the page its keyboard back, but not the frame from another site that had it. */
@@ -83,7 +87,7 @@ export class ContextMenus {
     const { pages } = this.#page
     const addresses = { linkUrl: pages.toShown(target.linkUrl), sourceUrl: pages.toShown(target.sourceUrl) }
     const request = { ...target, ...place, ...addresses, ...spelling }
-    this.#frames.set(request, frame)
+    this.#places.set(request, described)
     this.#page.tell({ _tag: "ContextMenu", request })
   }
 }
