@@ -31,6 +31,7 @@ const GONE = new RegExp(
     "^Not attached to an active page",
     "^Inspected target navigated or closed",
     "^Cannot find context with specified id",
+    "^uniqueContextId not found",
     "^Could not find (object|node) with given id",
     "^No (frame|node|target|session) (for|with) given id",
     "^(Frame|Session) with (the )?given id",

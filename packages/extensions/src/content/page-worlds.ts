@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto"
 import {
   AS_VALUE,
   type ControlledFrame,
@@ -29,7 +28,7 @@ import { EARLY_SCRIPT } from "./document-scripts.ts"
 import { addressOf, earlyScriptOf } from "./early-script.ts"
 import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
-import { beforeFunction, onlyWhere } from "./script-text.ts"
+import { beforeFunction } from "./script-text.ts"
 import { shownAddress } from "./shown-address.ts"
 import { type Asker, refusalOf, userWorldOf, type World, worldOf } from "./world.ts"
 
@@ -54,7 +53,7 @@ const isOtherVersion = (world: World, extension: LoadedExtension): boolean =>
   world.extension.id === extension.id && world.extension !== extension
 
 /** Runs a script that shares its names with the others there. No other document gets to see it. */
-export const runWhole = ({ session, globalObject: objectId }: FrameWorld, text: string): Promise<unknown> =>
+const runWhole = ({ session, globalObject: objectId }: FrameWorld, text: string): Promise<unknown> =>
   unlessGone(
     session.send("Runtime.callFunctionOn", { objectId, functionDeclaration: beforeFunction(text) }, { timeout: 0 }),
   )
@@ -248,13 +247,6 @@ export class PageWorlds {
     await style(world, isShown)
   }
 
-  /** Gives the last value of a script, which shares its names with the others there. */
-  async runScript({ scripts, mark, isHere }: World, text: string): Promise<unknown> {
-    if (!isHere()) return undefined
-    const params = { expression: onlyWhere(mark, text), contextId: scripts.contextId, ...AS_VALUE }
-    return resultOf(await scripts.session.send("Runtime.evaluate", params, { timeout: 0 })).value
-  }
-
   /** Nothing when no script listens there. */
   async send(world: World, message: Sent): Promise<Received> {
     return (await unlessGone(this.#tell(world, message))) as Received
@@ -326,14 +318,13 @@ export class PageWorlds {
     // No page can make a world that has a name. The extension's own page has none, and is heard only while it is there.
     const place = isOwnPage ? { executionContextId: scripts.contextId } : { executionContextName: name }
     await scripts.session.send("Runtime.addBinding", { name: CONTENT_BINDING, ...place })
-    const mark = randomUUID()
     const world = {
       extension,
       page,
       frame,
+      document,
       scripts,
       origin: String(origin),
-      mark,
       user,
       isOwnPage,
       listened: new Set<string>(),
@@ -343,8 +334,7 @@ export class PageWorlds {
     }
     for (const one of this.#here) if (one.frame === frame && isOtherVersion(one, extension)) one.isReplaced = true
     this.#here.add(world)
-    const begin = `Object.defineProperty(globalThis, "${mark}", { value: true }); globalThis.ferruneContent?.open()`
-    const isOpen = await this.#call(world, `${begin}; return "ferruneContent" in globalThis`)
+    const isOpen = await this.#call(world, `globalThis.ferruneContent?.open(); return "ferruneContent" in globalThis`)
     if (!isOpen) await this.#call(world, `${this.#bootstrap(extension, user)} ferruneContent.open()`)
     return world
   }

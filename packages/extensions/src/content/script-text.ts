@@ -1,15 +1,3 @@
-/** Only comments and spaces may come before it. */
-const IS_STRICT = /^(?:\s|\/\/.*[\n\r\u2028\u2029]|\/\*(?:[^*]|\*(?!\/))*\*\/)*(["'])use strict\1/
-
-const onlyIf = (condition: string, script: string): string =>
-  `${IS_STRICT.test(script) ? '"use strict";' : ""}if (!(${condition})) throw "The document is gone";${script}`
-
-/**
- * Chromium gives the last value only of a script that goes to a world by its number, and a page's own world may have that by
- * now: then nothing of the script runs. The page could replace `globalThis`, but not `this`.
- */
-export const onlyWhere = (mark: string, script: string): string => onlyIf(`this["${mark}"]`, script)
-
 /**
  * The text of a function to call on an object, with a whole script before it. Chromium puts parentheses around it and runs that
  * in the object's world, where the script's names are then as global as any script's. It is never strict as a whole.

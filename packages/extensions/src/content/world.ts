@@ -12,11 +12,10 @@ export interface World {
   readonly extension: LoadedExtension
   readonly page: NativePage
   readonly frame: PageFrame
+  readonly document: PageFrame["document"]
   readonly scripts: FrameWorld
   /** The document's, by the word of Chromium: its address doesn't tell that of a sandboxed or blank one. */
   readonly origin: string
-  /** Stands for it among its global names, which no page can guess. */
-  readonly mark: string
   /** The name of a world for scripts of the user. */
   readonly user: string | undefined
   /** The document is one of the extension's own, in a frame of a web page. */

@@ -1,5 +1,5 @@
-import { mainWorld, type NativePage, type PageFrame, runOn, unlessGone } from "@ferrune/platform"
-import { runWhole, valueOn } from "../content/page-worlds.ts"
+import { mainWorld, type NativePage, type PageFrame, runOn, runScript, unlessGone } from "@ferrune/platform"
+import { valueOn } from "../content/page-worlds.ts"
 import { shownAddress } from "../content/shown-address.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { UserStyles } from "./user-styles.ts"
@@ -82,15 +82,11 @@ export const handTarget = (
   const valueIn = async (frame: PageFrame, { text, world, isExpression, isImmediate }: Code): Promise<unknown> => {
     const { document } = frame
     const user = typeof world === "object" ? world.user : undefined
-    const [own, entered] = await Promise.all([
-      world === "Main" ? mainWorld(frame) : undefined,
-      world === "Main" ? undefined : worlds.enter(extension, page, frame, user),
-      isImmediate ? undefined : document.parsed,
-    ])
-    const place = own ?? entered?.scripts
+    const entering =
+      world === "Main" ? mainWorld(frame) : worlds.enter(extension, page, frame, user).then((one) => one?.scripts)
+    const [place] = await Promise.all([entering, isImmediate ? undefined : document.parsed])
     if (place === undefined || !document.isHere || !isOpen(page, frame)) return undefined
-    if (isExpression) return valueOn(place, text)
-    return entered ? worlds.runScript(entered, text) : runWhole(place, text)
+    return isExpression ? valueOn(place, text) : runScript(page, place, text)
   }
 
   /** A script that fails has no result, and the others have theirs. */

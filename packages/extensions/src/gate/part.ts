@@ -9,7 +9,7 @@ import type { WholePartition } from "./whole-partition.ts"
 export type Part = ReturnType<typeof makePart>
 
 const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, world: World) => {
-  const { extension, page, frame, isOwnPage } = world
+  const { extension, page, frame, document, isOwnPage } = world
   const host = () => {
     if (page.frame === undefined) throw new Error("Document is not focused.")
     return page.frame.host
@@ -21,16 +21,16 @@ const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, wor
     isForUser: world.user !== undefined,
     isHere: () => world.isHere() && !page.isDestroyed,
     /** The extension lets the document's own scripts speak to it. */
-    isConnectable: () => isConnectable(extension, frame.url),
+    isConnectable: () => isConnectable(extension, document.url),
     /** What those are told who hear from it. */
     sender: (): object => {
-      const shown = isOwnPage ? worlds.addresses.forExtension(extension, frame.url) : frame.url
+      const shown = isOwnPage ? worlds.addresses.forExtension(extension, document.url) : document.url
       return {
         id: extension.nativeId,
         url: shown,
         origin: isOwnPage ? extension.origin : world.origin,
         frameId: worlds.frameIdOf(page, frame),
-        documentId: frame.document.id,
+        documentId: document.id,
         documentLifecycle: "active",
         tab: tellTab(tabs, tabs.ofPage(page), extension),
       }

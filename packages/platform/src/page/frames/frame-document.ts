@@ -9,11 +9,14 @@ interface Showing {
 export class FrameDocument {
   /** What extensions know it by. */
   readonly id = randomUUID().replaceAll("-", "").toUpperCase()
+  /** Its last one, also once the frame shows another document. */
+  url: string
   readonly #frame: Showing
   readonly #end = Promise.withResolvers<void>()
 
-  constructor(frame: Showing) {
+  constructor(frame: Showing, url = "") {
     this.#frame = frame
+    this.url = url
   }
 
   /** False once the frame shows another one, or is gone. */

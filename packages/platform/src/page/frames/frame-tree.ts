@@ -53,7 +53,6 @@ export class PageFrame {
   session: DevToolsSession
   /** Whether that target shows this frame at its top. */
   isRoot: boolean
-  url = ""
   /** The world of our own scripts in the document that is there now. */
   world: FrameWorld | undefined
   isRemoved = false
@@ -65,6 +64,14 @@ export class PageFrame {
     this.parentId = parentId
     this.session = session
     this.isRoot = parentId === undefined
+  }
+
+  get url(): string {
+    return this.document.url
+  }
+
+  set url(url: string) {
+    this.document.url = url
   }
 }
 
@@ -273,10 +280,9 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const frame = info.id === this.main.id ? this.main : this.#attach(info.id, info.parentId ?? this.main.id, session)
     if (frame.session !== session) frame.isRoot = false
     frame.session = session
-    frame.url = info.unreachableUrl ?? addressOf(info)
     frame.world = undefined
     frame.document.endParsing()
-    frame.document = new FrameDocument(frame)
+    frame.document = new FrameDocument(frame, info.unreachableUrl ?? addressOf(info))
     for (const child of this.all) if (child.parentId === frame.id) this.#remove(child.id)
     this.emit("navigated", { frame, info })
     void this.#follow(frame)

@@ -1,0 +1,166 @@
+import { once } from "node:events"
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import type { AddressInfo } from "node:net"
+import { expect, test, vi } from "vitest"
+import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { placeExtension } from "./extension-files.ts"
+import { PATIENCE } from "./patience.ts"
+import { share } from "./share.ts"
+
+const folder = freshFolder()
+let browser: DrivenBrowser
+
+/** The end of such a page never comes. */
+const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
+  response.setHeader("content-type", "text/html")
+  if (url === "/boxed") response.setHeader("content-security-policy", "sandbox allow-scripts")
+  response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
+  if (!url.startsWith("/slow")) response.end()
+}
+const server = createServer(answer)
+const at = (path: string, host = "127.0.0.1") => `http://${host}:${(server.address() as AddressInfo).port}${path}`
+
+const place = (letter: string, name: string, host: string) =>
+  placeExtension(
+    folder.path,
+    letter.repeat(32),
+    {
+      name,
+      permissions: ["scripting", "tabs"],
+      host_permissions: [host],
+      background: { service_worker: "worker.js" },
+      content_scripts: [
+        {
+          matches: [host],
+          js: ["content.js"],
+          all_frames: true,
+          match_origin_as_fallback: true,
+          run_at: "document_start",
+        },
+      ],
+    },
+    {
+      "worker.js": `
+        globalThis.senders = []
+        chrome.runtime.onMessage.addListener((_, { url, origin }) => void senders.push([url, origin]))
+        globalThis.fill = (word) => (document.documentElement.dataset.filled = word)
+        globalThis.tabOf = async (title) => (await chrome.tabs.query({})).find((tab) => tab.title === title)?.id`,
+      "content.js": `chrome.runtime.sendMessage("here")`,
+      "fill.js": `document.documentElement.dataset.filled = "secret"`,
+      "names.js": `const first = 20; function twice(number) { return 2 * number }`,
+      "value.js": `const second = first + 1; twice(second)`,
+      "replace.js": `function fetch() {}`,
+    },
+  )
+
+const setUp = async () => {
+  server.listen(0, "127.0.0.1")
+  await once(server, "listening")
+  place("a", "Filler", "http://*/*")
+  place("b", "Single", "http://127.0.0.1/*")
+  browser = await DrivenBrowser.start(folder.path)
+}
+
+const tearDown = async () => {
+  await browser.quit()
+  server.closeAllConnections()
+  server.close()
+  folder.remove()
+}
+share(setUp, tearDown)
+
+const openPage = async (path: string) => {
+  await browser.send({ _tag: "OpenTab", input: at(path) })
+  const { tabs } = await browser.until("the page", (state) => state.tabs.some(({ title }) => title === `Page ${path}`))
+  return String(tabs.find(({ title }) => title === `Page ${path}`)?.id)
+}
+
+const inWorker = (name: string, code: string) => browser.ask({ _tag: "RunInWorker", name, code })
+
+test.each([
+  `world: "ISOLATED", func: fill, args: ["secret"]`,
+  `world: "MAIN", func: fill, args: ["secret"]`,
+  `world: "ISOLATED", files: ["fill.js"]`,
+  `world: "MAIN", files: ["fill.js"]`,
+])("what waits for a page to load never runs in the one that replaces it: %s", async (injection) => {
+  const path = `/slow?${encodeURIComponent(injection)}`
+  const tab = await openPage(path)
+  await inWorker(
+    "Filler",
+    `(async () => {
+      const target = { tabId: await tabOf(${JSON.stringify(`Page ${path}`)}) }
+      globalThis.filled = chrome.scripting.executeScript({ target, ${injection} })
+    })()`,
+  )
+  await browser.runInPage(tab, `void (location = "${at("/next", "localhost")}")`)
+  expect(await inWorker("Filler", "filled.then(([{ result }]) => String(result))")).toBe("null")
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toBe("Page /next"), PATIENCE)
+  expect(await browser.runInPage(tab, "String(document.documentElement.dataset.filled)")).toBe("undefined")
+  await browser.closeTabs()
+})
+
+test("files share their names in a world, and give their last value", async () => {
+  await openPage("/files")
+  const run = (world: string) =>
+    inWorker(
+      "Filler",
+      `(async () => {
+        const target = { tabId: await tabOf("Page /files") }
+        const run = (file) => chrome.scripting.executeScript({ target, world: "${world}", files: [file] })
+        await run("names.js")
+        return (await run("value.js"))[0].result
+      })()`,
+    )
+  expect([await run("ISOLATED"), await run("MAIN")]).toEqual([42, 42])
+})
+
+test.each([`func: "0); function fetch() {} (() => {}"`, `files: ["replace.js"]`])(
+  "an extension leaves no function in the next site's page: %s",
+  async (injection) => {
+    const tab = await openPage("/from")
+    await inWorker(
+      "Single",
+      `(async () => {
+        const target = { tabId: await tabOf("Page /from") }
+        globalThis.isOver = false
+        const again = async () => {
+          const injection = { target, world: "MAIN", injectImmediately: true, ${injection} }
+          while (!isOver) await chrome.scripting.executeScript(injection).catch(() => new Promise((next) => setTimeout(next, 2)))
+        }
+        for (let count = 0; count < 10; count++) void again()
+      })()`,
+    )
+    const lead = (host: string, path: string) => browser.runInPage(tab, `void (location = "${at(path, host)}")`)
+    const found = []
+    for (let count = 0; count < 4; count++) {
+      await lead("localhost", `/bank?${count}`)
+      await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toContain("/bank"), PATIENCE)
+      found.push(await browser.runInPage(tab, "String(fetch).includes('native code')"))
+      await lead("127.0.0.1", `/from?${count}`)
+      await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toContain("/from"), PATIENCE)
+    }
+    await inWorker("Single", "isOver = true")
+    expect(found).toEqual([true, true, true, true])
+    await browser.closeTabs()
+  },
+)
+
+test("an extension is told the origin that a document really has", async () => {
+  const tab = await openPage("/around")
+  await inWorker("Filler", "void (senders.length = 0)")
+  await browser.runInPage(
+    tab,
+    `document.body.innerHTML = '<iframe src="/boxed"></iframe><iframe srcdoc="own"></iframe><iframe sandbox src="/inner"></iframe>'; 0`,
+  )
+  await vi.waitFor(
+    async () =>
+      expect(new Map((await inWorker("Filler", "senders")) as Array<[string, string]>)).toEqual(
+        new Map([
+          [at("/boxed"), "null"],
+          [at("/inner"), "null"],
+          ["about:srcdoc", new URL(at("/")).origin],
+        ]),
+      ),
+    PATIENCE,
+  )
+})
