@@ -119,23 +119,29 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
 })
 
-test("an extension is told in which frame its menu was opened", async () => {
+test("an extension is told in which frame its menu was opened, unless that shows another page by then", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("around") })
   const { tabs } = await browser.until("the page", (state) => state.tabs[0]?.title === "Page /around")
+  const tab = String(tabs[0]?.id)
   const embed = `document.body.innerHTML = '<iframe src="/inner" style="position: fixed; inset: 0; width: 100%; height: 100%">'; 0`
-  await browser.runInPage(String(tabs[0]?.id), embed)
+  await browser.runInPage(tab, embed)
   const press = (type: string) => {
     const parameters = { type, x: 700, y: 400, button: "right", clickCount: 1 }
     return browser.ask({ _tag: "Input", method: "Input.dispatchMouseEvent", parameters })
   }
-  told = undefined
-  await vi.waitFor(async () => {
+  const choose = async (meanwhile?: string) => {
+    told = undefined
     await press("mousePressed")
     await press("mouseReleased")
     await setTimeout(1_000)
+    if (meanwhile) await browser.runInPage(tab, `document.querySelector("iframe").src = "${meanwhile}"; 0`)
+    await setTimeout(500)
     await user.click(730, 513)
     await setTimeout(500)
-    expect(told).toEqual([at("inner"), at("inner")])
-  }, PATIENCE)
+    return told
+  }
+  await vi.waitFor(async () => expect(await choose()).toEqual([at("inner"), at("inner")]), PATIENCE)
+  expect(await choose("/other")).toBeUndefined()
+  await vi.waitFor(async () => expect(await choose()).toEqual([at("other"), at("other")]), PATIENCE)
 })
