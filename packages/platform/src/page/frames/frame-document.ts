@@ -9,14 +9,23 @@ interface Showing {
 export class FrameDocument {
   /** What extensions know it by. */
   readonly id = randomUUID().replaceAll("-", "").toUpperCase()
-  /** Its last one, also once the frame shows another document. */
-  url: string
+  #url: string
   readonly #frame: Showing
   readonly #end = Promise.withResolvers<void>()
 
   constructor(frame: Showing, url = "") {
     this.#frame = frame
-    this.url = url
+    this.#url = url
+  }
+
+  /** The last address that it had, as Chromium knows it. */
+  get url(): string {
+    return this.#url
+  }
+
+  /** It changed that by itself. */
+  moved(url: string): void {
+    this.#url = url
   }
 
   /** False once the frame shows another one, or is gone. */

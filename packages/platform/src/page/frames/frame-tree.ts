@@ -71,7 +71,7 @@ export class PageFrame {
   }
 
   set url(url: string) {
-    this.document.url = url
+    this.document.moved(url)
   }
 }
 
