@@ -5,6 +5,7 @@ import type { Ticket } from "../records/ticket.ts"
 import { subjectOf } from "../register/offline-queue.ts"
 import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
+import { tellKept } from "../register/replay.ts"
 import { isClosedElsewhere, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { persistTicket, saveChanges } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
@@ -59,12 +60,8 @@ const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => 
   // Any other refusal was told.
   if (status >= 400) return false
   const waits = register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)
-  if (waits && register.online()) {
-    till.toast(
-      "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse.",
-      "error",
-    )
-  } else if (waits) refuseOffline(till)
+  if (waits && register.online()) tellKept(till)
+  else if (waits) refuseOffline(till)
   return !waits && j.ok !== false
 }
 

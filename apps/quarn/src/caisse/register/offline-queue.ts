@@ -98,12 +98,11 @@ export class OfflineQueue {
     this.#write(this.entries.filter((entry) => entry.id !== id))
   }
 
-  /** Forgets what waits of a ticket, or its saves alone. */
-  drop(
-    ticketId: string | undefined,
-    operations: ReadonlyArray<RegisterOperation> = ["saveTicket", "moveTicket"],
-  ): void {
-    const kept = this.entries.filter(({ op, payload }) => !operations.includes(op) || subjectOf(payload) !== ticketId)
+  /** Forgets the changes that wait of a ticket. */
+  drop(ticketId: string | undefined): void {
+    const isChange = ({ op, payload }: OfflineQueueEntry) =>
+      (op === "saveTicket" || op === "moveTicket") && subjectOf(payload) === ticketId
+    const kept = this.entries.filter((entry) => !isChange(entry))
     if (kept.length < this.entries.length) this.#write(kept)
   }
 

@@ -26,6 +26,10 @@ const outcomeOf = (answer: RegisterAnswer): Outcome => {
   return status === 403 || status === 409 || (status >= 400 && status < 500 && j.error) ? "refused" : "failed"
 }
 
+/** The register is there and takes nothing: somebody has to see to it. */
+export const tellKept = ({ toast }: Till): void =>
+  toast("Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse.", "error")
+
 /** What a refusal concerns: a ticket, or a table that is reserved. */
 const aboutOf = ({ payload }: OfflineQueueEntry): unknown => subjectOf(payload) ?? payload.tableId
 
@@ -71,13 +75,6 @@ export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, po
     }
   }
 
-  const tellKept = (): void => {
-    till().toast(
-      "Les opérations en attente sont conservées. Vérifiez le contexte et les droits de cette caisse.",
-      "error",
-    )
-  }
-
   const ending: Readonly<Record<Outcome, () => void>> = {
     taken: () => {
       backoff = QUEUE_BACKOFF_START_MS
@@ -86,7 +83,7 @@ export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, po
     },
     refused: () => refreshPill(till()),
     stopped: () => {
-      tellKept()
+      tellKept(till())
       refreshPill(till())
     },
     failed: () => {

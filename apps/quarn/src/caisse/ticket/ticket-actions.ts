@@ -33,7 +33,7 @@ const kitchenAction = (till: Till, { lines }: Ticket): Action => {
   }
 }
 
-export const giveUpLabel = ({ type }: Ticket): string => (type === "counter" ? "Annuler" : "Libérer")
+const giveUpLabel = ({ type }: Ticket): string => (type === "counter" ? "Annuler" : "Libérer")
 
 const actionsOf = (till: Till, ticket: Ticket): ReadonlyArray<Action> => {
   const { features, retail, boutique } = till.settings
