@@ -1,3 +1,4 @@
+import { MAX_CLOSED_TABS } from "@ferrune/browser-state"
 import type { Page } from "@ferrune/engine"
 import type { ArchiveAfter, ArchiveReason, PlacedTab, TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
@@ -147,6 +148,17 @@ export const makeLifecycle = (browser: Cores) => {
 
     archive: (owner: ProfileRecord, ids: ReadonlyArray<TabId>, reason: ArchiveReason, reopenable: boolean) =>
       moveToArchive(owner, ids, reason, reopenable, (id) => !browser.tabs.current().has(id)),
+
+    /** Closes a folder's or a group's tabs. Where they are more than can be reopened, the archive has them too. */
+    removeTogether: (ids: ReadonlyArray<TabId>, reopenable: boolean) => {
+      const tabs = ids.flatMap((id) => browser.tabs.get(id) ?? [])
+      const owner = tabs[0]?.profile
+      if (reopenable && tabs.length > MAX_CLOSED_TABS && owner?.private === false)
+        browser.runFork(
+          Effect.map(browser.archives.add(owner.id, tabs.map(leavingOf), "Cleared"), browser.window.sendState),
+        )
+      browser.tabs.remove(ids, reopenable)
+    },
 
     setArchiveAfter: (after: ArchiveAfter) => {
       browser.runFork(Effect.map(browser.archives.setAfter(browser.profiles.shown.id, after), browser.window.sendState))

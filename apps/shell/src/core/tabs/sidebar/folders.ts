@@ -103,7 +103,7 @@ export const makeFolders = (browser: Cores) => {
     const owner = folderOwner(folder)
     const node = owner && findFolder(owner.pinnedTree, folder)
     if (!owner || !node) return
-    if (closeTabs) browser.tabs.remove(tabsOf([node]), true)
+    if (closeTabs) browser.tabs.removeTogether(tabsOf([node]), true)
     changePinned(owner, (tree) => (closeTabs ? removeNode(tree, folder).tree : dissolveFolder(tree, folder)))
     if (browser.tabs.renamingFolder !== null && !folderOwner(browser.tabs.renamingFolder)) renameFolderLater(null)
   }

@@ -80,7 +80,7 @@ export const makeGroups = (browser: Cores) => {
       const group = find(id)
       if (group === undefined) return
       browser.tabs.groups = browser.tabs.groups.filter((other) => other !== group)
-      browser.tabs.remove(group.tabs, reopenable)
+      browser.tabs.removeTogether(group.tabs, reopenable)
       browser.window.publish()
     },
   }

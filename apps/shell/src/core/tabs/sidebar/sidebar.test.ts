@@ -1,4 +1,6 @@
+import { MAX_CLOSED_TABS } from "@ferrune/browser-state"
 import { type FolderId, foldersOf, type TabId, type TabZone, tabsOf } from "@ferrune/protocol"
+import { Effect } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
 import { folderPath } from "./folders.ts"
@@ -82,6 +84,24 @@ it(
     browser.tabs.removeFolder(inner.id, true)
     expect([browser.idsIn("Pinned"), browser.profiles.shown.closed.length]).toEqual([[b], 3])
     yield* browser.pass()
+  }),
+)
+
+it(
+  "archives a deleted folder or group of more tabs than can be reopened",
+  inBrowser(function* (browser) {
+    const archived: Array<number> = []
+    const add = (_: unknown, tabs: ReadonlyArray<unknown>) => Effect.sync(() => archived.push(tabs.length) > 0)
+    Object.assign(browser.archives, { add })
+    for (const count of [MAX_CLOSED_TABS, MAX_CLOSED_TABS + 1]) {
+      browser.tabs.createFolderAt(browser.add("Pinned").id, browser.add("Pinned").id)
+      const folder = folderAt(browser, 0).id
+      for (const id of idsOf(browser, "Pinned", count - 2)) browser.tabs.movePinned(id, folder, 0)
+      browser.tabs.removeFolder(folder, true)
+      browser.tabs.closeGroup(browser.tabs.createGroup("Work", "Blue", idsOf(browser, "Today", count)), true)
+    }
+    yield* browser.pass()
+    expect([browser.idsIn("Pinned"), archived]).toEqual([[], [26, 26]])
   }),
 )
 
