@@ -168,6 +168,7 @@ const placeAsking = () =>
       name: "Asking",
       background: { service_worker: "worker.js" },
       host_permissions: ["http://127.0.0.1/*"],
+      permissions: ["storage"],
       optional_permissions: ["notifications"],
       optional_host_permissions: ["http://*/*"],
     },
@@ -176,10 +177,18 @@ const placeAsking = () =>
         chrome.runtime.onInstalled.addListener(() => chrome.tabs.create({ url: "ask.html" }))
         const offered = typeof chrome.notifications
         const givenBack = chrome.notifications && chrome.permissions.remove({ permissions: ["notifications"] })
-        Promise.resolve(givenBack).then(() => report("offered", offered))`,
+        const untilOpen = async () => {
+          for (let tries = 0; tries < 50; tries++) {
+            const { vault } = await chrome.storage.session.get("vault")
+            if (vault) return vault
+            await new Promise((resolve) => setTimeout(resolve, 100))
+          }
+        }
+        Promise.resolve(givenBack).then(async () => report("offered", [offered, await untilOpen()]))`,
       "ask.html": `<title>Ask</title><body style="height: 100vh"><script src="ask.js"></script>`,
       "ask.js": `${means()}
         const rights = { permissions: ["notifications"], origins: ["http://localhost/*"] }
+        chrome.storage.session.set({ vault: "open" })
         onclick = async () => report("asked", [await chrome.permissions.request(rights), await read(bank)])`,
     },
   )
@@ -337,7 +346,7 @@ const endWorkers = async () => {
 }
 
 test("what the user grants an extension holds at once, and Chromium follows once nothing of the extension runs", async () => {
-  expect(await told("offered")).toBe("undefined")
+  expect(await told("offered")).toEqual(["undefined", "open"])
   const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Ask"))
   const id = tabs.find(({ title }) => title === "Ask")?.id ?? null
   if (id !== null) await browser.send({ _tag: "SelectTab", id })
@@ -352,12 +361,18 @@ test("what the user grants an extension holds at once, and Chromium follows once
   // The click was for this extension alone.
   expect([...reports.keys()]).not.toContain("unasked")
 
-  const offeredAnew = async () => {
-    reports.delete("offered")
+  /** It is woken once more with the old rights, to give out what it keeps in memory. */
+  const untilOffered = async (type: string) => {
     await endWorkers()
-    return told("offered")
+    let answer: unknown
+    do {
+      reports.delete("offered")
+      answer = await told("offered")
+    } while (!Array.isArray(answer) || answer[0] !== type)
+    return answer
   }
   if (id !== null) await browser.send({ _tag: "RemoveTab", id })
+  expect(await untilOffered("object")).toEqual(["object", "open"])
   // Its worker gives the right back.
-  expect([await offeredAnew(), await offeredAnew()]).toEqual(["object", "undefined"])
+  expect(await untilOffered("undefined")).toEqual(["undefined", "open"])
 })

@@ -43,6 +43,8 @@ export interface PartitionOptions {
 const RULES_PATIENCE_MS = 10_000
 const REST_CHECK_MS = 5_000
 const TRIED_AGAIN_AFTER_MS = 15_000
+/** The areas that a private profile has in memory alone. */
+const IN_MEMORY = ["local", "sync", "session"]
 
 /** What was registered for the pages belongs to the version that did it. */
 const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
@@ -373,7 +375,13 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   async #startIfResting(extension: LoadedExtension): Promise<void> {
     if ((await this.isBusy(extension)) || (await this.#loading.isAwake(extension.nativeId))) return
+    // Chromium forgets these as it loads an extension, though the user's vault may lie open in there.
+    const areas = !extension.has("storage") ? [] : this.options.session.isPersistent ? ["session"] : IN_MEMORY
+    const run = (area: string, method: string, args: ReadonlyArray<unknown>) =>
+      extension.send({ _tag: "Store", area, method, args })
+    const kept = await Promise.all(areas.map(async (area) => [area, (await run(area, "get", [null]))?.value] as const))
     await this.#run(extension)
+    await Promise.all(kept.map(([area, items]) => items && run(area, "set", [items])))
   }
 
   /** A click on its toolbar button, which lies at that place of a window. */
