@@ -121,6 +121,19 @@ test.each([
   expect(till.text).toContain("Encaissé")
 })
 
+test.each([
+  ["20 €", [{ method: "card", amount: 20 }], []],
+  ["", [{ method: "card", amount: 87 }], []],
+  ["vingt", [], ["Indiquez le montant à encaisser."]],
+  ["1.234,50", [], ["Indiquez le montant à encaisser."]],
+])("a part typed as %j is paid as it says, or not at all", async (typed, payments, notices) => {
+  const till = new TillAtWork({ boot: bootOf(restaurant), register: new StandInRegister(restaurant) })
+  for (const action of ["quick", ...Array(6).fill("prod:burger"), "topay", "split:amount"]) await till.tap(action)
+  await till.type("pay-amount", typed)
+  await till.tap("pm:card")
+  expect([till.pos.pay()?.payments, till.notices]).toEqual([payments, notices])
+})
+
 /** A pizza at table 1 with a customer, half of it paid by card with a tip. */
 const payHalf = async () => {
   const register = new StandInRegister(restaurant)
