@@ -52,6 +52,20 @@ test("while a ticket is paid a scanner sells nothing and presses no button", asy
   expect(pressed).toBe(true)
 })
 
+test.each([SHIRT, "20000004", "QEVC0123456789AB"])("%s scanned over the cash sheet is no money", async (code) => {
+  const till = openShop()
+  await scan(till, SHIRT)
+  await till.tap("topay")
+  await till.tap("pm:cash")
+  await till.press("6", "0")
+  await till.pass(500)
+  await scan(till, code)
+  expect(till.pos.sheet()).toMatchObject({ kind: "cash", entry: "60" })
+  expect(till.notices).toEqual([`Code non pris en compte : ${code}`])
+  await till.press("Enter")
+  expect(till.pos.pay()?.payments).toEqual([{ method: "cash", amount: 49, tendered: 60, change: 11 }])
+})
+
 test("a loyalty card brings its customer, whatever is on the screen", async () => {
   const till = openShop()
   await scan(till, SHIRT)
