@@ -71,7 +71,7 @@ export const completeSale = (till: Till, reply: RegisterReply): void => {
   if (sale === undefined) return
   state.unconfirmedTickets.delete(sale.ticketId)
   state.heldReply = null
-  if (state.ticket?.id === sale.ticketId) recordDeferredCheques(till, reply, state.pay?.payments, state.client)
+  recordDeferredCheques(till, sale)
   register.absorb(reply)
   state.lastSale = { sale, document: nativePrint, loyalty, redeemed, printed: false }
   closeSold(till, sale)

@@ -12,6 +12,7 @@ import type { Till } from "../till.ts"
 import { beingPaid, payAmounts } from "./amounts.ts"
 import { beforePayment } from "./collecting.ts"
 import { completeSale, saleOf } from "./complete-sale.ts"
+import { keepDeferredCheques } from "./record-deferred-cheques.ts"
 import { recoverSettleTimeout } from "./recover-settlement.ts"
 
 const SETTLE_TIMEOUT_MS = 10_000
@@ -167,6 +168,7 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
       till.toast(OFFER_CHANGED, "error")
       return
     }
+    keepDeferredCheques(till)
     const answer = await register.call("settle", settleRequest(till, ticket, pay), SETTLE_TIMEOUT_MS)
     busy(false)
     register.markContact()

@@ -1,4 +1,5 @@
 import { takeLateSale } from "../payment/complete-sale.ts"
+import { recordLateCheques } from "../payment/record-deferred-cheques.ts"
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import { followRegister } from "../ticket/current-ticket.ts"
 import type { Till } from "../till.ts"
@@ -114,6 +115,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     const { state } = till()
     const known = state.register.tickets
     absorbState(state, reply)
+    recordLateCheques(till(), reply.sales)
     const newerHere = new Set([...order.outdatedIn(reply), ...state.ownTickets])
     const { tickets, tables } = [...newerHere].reduce<OpenTickets>((open, id) => {
       const ticket = known[id]
