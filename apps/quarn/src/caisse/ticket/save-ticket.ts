@@ -64,10 +64,12 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
 /** What the register made of the ticket: its number, its offers. */
 const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void => {
   till.register.absorb(j)
-  const { ticket, register, view } = till.state
+  const { ticket, register, view, pendingSave } = till.state
   const saved = register.tickets[ticketId]
   if (ticket?.id !== ticketId || saved === undefined) return
   ticket.no = saved.no ?? ticket.no
+  // It was changed since: only the answer to its next save tells of it as it is now.
+  if (pendingSave?.ticket === ticket) return
   if (till.settings.retail && applyServerOffers(ticket, saved) && view !== "floor") till.render()
   till.addOns.tell("afterSave", ticket, saved)
 }
