@@ -15,8 +15,10 @@ const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
   return loyalty ? `${spent} · +${loyalty.earned ?? 0} pts` : spent
 }
 
+type Sold = Pick<Sale, "ticketId" | "items">
+
 /** A ticket of what was added after the register had sold the rest, which the till learned late. */
-const addedSince = (till: Till, { ticketId, items = [] }: Sale): Ticket | null => {
+const addedSince = (till: Till, { ticketId, items = [] }: Sold): Ticket | null => {
   const { state, newId } = till
   const ticket = state.ticket?.id === ticketId ? state.ticket : state.register.tickets[ticketId]
   const sold = new Map(items.map(({ lineId, qty }) => [lineId, qty]))
@@ -42,7 +44,7 @@ const tellPage = ({ environment }: Till, reply: RegisterReply): void => {
 }
 
 /** Closes a sold ticket here, and answers whether something was added since, which then waits on a ticket of its own. */
-const closeSold = (till: Till, sale: Sale): boolean => {
+const closeSold = (till: Till, sale: Sold): boolean => {
   const rest = addedSince(till, sale)
   closeTicket(till, sale.ticketId)
   till.state.ownTickets.delete(sale.ticketId)
@@ -50,18 +52,22 @@ const closeSold = (till: Till, sale: Sale): boolean => {
   return rest !== null
 }
 
-/** A ticket that was to be saved is sold: by an earlier try from here, or by another till. */
-export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale: Sale }): void => {
+/** A ticket that was to be saved is open no more. */
+export const closeLate = (till: Till, reply: RegisterReply, sold: Sold): void => {
   const { state, register } = till
+  const isCurrent = state.ticket?.id === sold.ticketId
+  state.unconfirmedTickets.delete(sold.ticketId)
+  register.absorb(reply)
+  if (!closeSold(till, sold) && isCurrent) tellClosedElsewhere(till)
+  till.render()
+}
+
+/** The same, when the register tells of its sale: by an earlier try from here, or by another till. */
+export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale: Sale }): void => {
+  const { ticket, unconfirmedTickets } = till.state
   const { ticketId } = reply.sale
-  const isCurrent = state.ticket?.id === ticketId
-  if (isCurrent && state.unconfirmedTickets.has(ticketId)) completeSale(till, reply)
-  else {
-    state.unconfirmedTickets.delete(ticketId)
-    register.absorb(reply)
-    if (!closeSold(till, reply.sale) && isCurrent) tellClosedElsewhere(till)
-    till.render()
-  }
+  if (ticket?.id === ticketId && unconfirmedTickets.has(ticketId)) completeSale(till, reply)
+  else closeLate(till, reply, reply.sale)
 }
 
 /** The ticket is sold: shows its receipt. */
