@@ -233,6 +233,18 @@ test("a table that only the other till knows to be in use isn't freed by looking
   expect(b.text).toContain("14,50 €")
 })
 
+test("a seat that was chosen leaves room for what the other till adds", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  await tapAll(a, `line:${a.pos.cur()?.lines[0]?.lineId}`, "seat:1", "sheet:close", "tab:floor")
+  await b.pass(8000)
+  await serve(b, "t1", ...WINE)
+  await a.pass(8000)
+  await tapAll(a, "table:t1", ...PAY_BY_CARD)
+  expect(register.sales).toMatchObject([{ total: 20, items: [{ seat: 1 }, { seat: 0 }] }])
+})
+
 test("guests whose table was opened by two tills at once are served and pay at another one", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]
