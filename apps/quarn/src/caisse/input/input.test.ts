@@ -75,6 +75,19 @@ test("a loyalty card brings its customer, whatever is on the screen", async () =
   expect(till.text).toContain("Alice Durand")
 })
 
+test("a loyalty card that is answered late isn't the next customer's", async () => {
+  const till = openShop()
+  await scan(till, SHIRT)
+  till.slowness = 4000
+  await scan(till, "QEVC0123456789AB")
+  till.slowness = 0
+  for (const action of ["topay", "pm:card", "settle", "receipt-new"]) await till.tap(action)
+  await scan(till, SHIRT)
+  await till.pass(5000)
+  expect(till.notices.at(-1)).toBe("Alice Durand n’a pas été rattaché : la note a changé entre-temps")
+  expect(till.pos.client()).toBeNull()
+})
+
 test("a code in the search field is sold, and leaves the field", async () => {
   const till = openShop()
   await till.type("menu-search-input", SHIRT)
