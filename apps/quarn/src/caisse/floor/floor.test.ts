@@ -53,6 +53,30 @@ test.each(["open", "away"] as const)("a ticket moves to another table while the 
   expect([...register.tables.keys()]).toEqual(["t3"])
 })
 
+test.each([
+  [false, "t1"],
+  [true, "t2"],
+])("a ticket moves to a reserved table only after a yes (%s)", async (agrees, table) => {
+  const register = new StandInRegister(restaurant)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register, agrees })
+  await serveTable(till)
+  register.tables.set("t2", { status: "reserved", name: "Roy", time: "20:00" })
+  await till.pass(7000)
+  for (const action of ["table:t1", "transfer", "moveto:t2"]) await till.tap(action)
+  expect(till.questions).toEqual(["La table 2 est réservée (Roy · 20:00). Y transférer ce ticket quand même ?"])
+  expect([...register.tickets.values()]).toMatchObject([{ tableId: table }])
+})
+
+test("a move that is answered late leaves the sheet open that is open by then", async () => {
+  const { till } = openRoom()
+  await serveTable(till)
+  for (const action of ["table:t1", "transfer"]) await till.tap(action)
+  till.slowness = 3000
+  for (const action of ["moveto:t2", "sheet:close", "topay", "pm:cash"]) await till.tap(action)
+  await till.pass(7000)
+  expect([till.notices, till.pos.sheet()?.kind]).toEqual([["Table transférée"], "cash"])
+})
+
 test("of two tables that are tapped quickly the ticket names the one that it has", async () => {
   const { till, register } = openRoom()
   await serveTable(till)
