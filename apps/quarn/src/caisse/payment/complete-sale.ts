@@ -1,10 +1,11 @@
-import type { Sale } from "../records/sale.ts"
+import type { Payment, Sale } from "../records/sale.ts"
 import type { Ticket } from "../records/ticket.ts"
 import type { RegisterReply } from "../register/register-client.ts"
-import { eur, r2 } from "../rules/money.ts"
+import { centsOf, eur, r2 } from "../rules/money.ts"
 import { closeTicket, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { isUnsaved, saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
+import { paymentLabel } from "./labels.ts"
 import { recordDeferredCheques } from "./record-deferred-cheques.ts"
 
 export const saleOf = (sales: ReadonlyArray<Sale> | undefined, ticketId: string): Sale | undefined =>
@@ -33,6 +34,24 @@ const addedSince = (till: Till, { ticketId, items = [] }: Sold): Ticket | null =
 const keepOpen = (till: Till, ticket: Ticket): void => {
   void saveTicket(till, ticket)
   till.toast("Les articles ajoutés depuis attendent sur un nouveau ticket.")
+}
+
+/** What each way to pay came to. */
+const sumsOf = (till: Till, payments: ReadonlyArray<Payment>): string => {
+  const cents = new Map<string, number>()
+  for (const { method, amount } of payments) cents.set(method, (cents.get(method) ?? 0) + centsOf(amount))
+  return [...cents]
+    .map(([method, sum]) => `${paymentLabel(till, { method })} ${eur(sum / 100)}`)
+    .sort()
+    .join(", ")
+}
+
+/** An earlier try may have made the sale, before the customer chose to pay otherwise. */
+const tellOtherPayments = (till: Till, { payments }: Sale, entered: ReadonlyArray<Payment> | undefined): void => {
+  if (payments === undefined || entered === undefined) return
+  const booked = sumsOf(till, payments)
+  if (booked === sumsOf(till, entered)) return
+  till.toast(`La vente était déjà enregistrée : ${booked}. Le paiement saisi depuis n’est pas compté.`, "error")
 }
 
 const tellPage = ({ environment }: Till, reply: RegisterReply): void => {
@@ -75,7 +94,8 @@ export const completeSale = (till: Till, reply: RegisterReply): void => {
   const { state, register } = till
   const { sale, nativePrint = null, loyalty = null, redeemed = null } = reply
   if (sale === undefined) return
-  state.unconfirmedTickets.delete(sale.ticketId)
+  const wasTried = state.unconfirmedTickets.delete(sale.ticketId)
+  const entered = wasTried && state.ticket?.id === sale.ticketId ? state.pay?.payments : undefined
   state.heldReply = null
   recordDeferredCheques(till, sale)
   register.absorb(reply)
@@ -84,6 +104,7 @@ export const completeSale = (till: Till, reply: RegisterReply): void => {
   state.view = "floor"
   till.open({ kind: "receipt" })
   till.toast(`Encaissement validé · ${eur(r2(sale.total + (sale.tip ?? 0)))}${pointsText(reply)}`, "success")
+  tellOtherPayments(till, sale, entered)
   till.addOns.tell("afterSettle", reply)
   tellPage(till, reply)
 }

@@ -87,6 +87,21 @@ test.each<[string, (till: TillAtWork) => Promise<void>]>([
   expect(till.pos.sheet()?.kind).toBe("receipt")
 })
 
+test("who pays otherwise after a sale whose answer was lost is told what was booked", async () => {
+  const { till, register } = openShop()
+  await payForShirt(till)
+  till.road = "lost"
+  await till.tap("settle")
+  till.road = "open"
+  await till.pass(30_000)
+  for (const action of ["payrm:0", "pm:cash", "cash-ok", "settle"]) await till.tap(action)
+  expect(register.sales).toMatchObject([{ payments: [{ method: "card" }] }])
+  expect(till.notices.slice(1)).toEqual([
+    "Encaissement validé · 49,00 €",
+    "La vente était déjà enregistrée : Carte 49,00 €. Le paiement saisi depuis n’est pas compté.",
+  ])
+})
+
 test("a second press while the register works doesn't settle twice", async () => {
   const { till, register } = openShop()
   await payForShirt(till)
