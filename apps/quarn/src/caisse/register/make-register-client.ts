@@ -275,6 +275,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     online: () => online,
     connection: () => (!online ? "off" : replay.running() || waiting().length > 0 ? "sync" : "on"),
     waiting,
+    isOwn: (entry) => queue.isOwn(entry),
     flush: () => replay.run(),
     flushing: () => replay.running(),
     scheduleFlush: (millis) => replay.schedule(millis),

@@ -78,6 +78,7 @@ const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void =>
 const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
   const shown = listed(ticket)
   state.ownTickets.add(ticket.id)
+  state.otherTabsTickets.delete(ticket.id)
   Object.assign(state.register, withTicket(state.register, shown))
   return shown
 }
@@ -142,7 +143,7 @@ export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
 
 /** Something was changed here that the register has yet to take. What wasn't may be newer there, and isn't to be saved. */
 export const isUnsaved = ({ state }: Till, ticketId: string): boolean =>
-  state.pendingSave?.ticket.id === ticketId || state.ownTickets.has(ticketId)
+  state.pendingSave?.ticket.id === ticketId || (state.ownTickets.has(ticketId) && !state.otherTabsTickets.has(ticketId))
 
 /** Saves the current ticket with the register: at once, or when the changes pause. */
 export const persistTicket = (till: Till, immediate = false): Promise<RegisterAnswer> => {
