@@ -68,6 +68,7 @@ const placeVictim = () =>
           all_frames: true,
         })),
       ],
+      sandbox: { pages: ["public/sandbox.html"] },
       web_accessible_resources: [{ resources: ["public/*", "*.txt"], matches: ["http://127.0.0.1/*"] }],
     },
     {
@@ -80,6 +81,12 @@ const placeVictim = () =>
       "public/frame.html": "A frame",
       "public/outer.html": `<iframe src="/inner.html"></iframe>`,
       "inner.html": `<script src="inner.js"></script>`,
+      "public/panel.html": `<body><script src="panel.js"></script><iframe src="sandbox.html"></iframe>`,
+      "public/panel.js": `document.body.insertAdjacentHTML("beforeend", \`<img src="none" onerror="top.postMessage('drawn', '*')">\`)
+        onload = () => top.postMessage(typeof chrome.storage, "*")`,
+      "public/sandbox.html": `<script>onmessage = ({ data }) => {
+        try { top.postMessage(eval(data), "*") } catch ({ name }) { top.postMessage(name, "*") }
+      }</script>`,
       "inner.js": `top.postMessage("ran " + location.search, "*")`,
       "secret.js": "secret",
       "page.html": `<script src="page.js"></script>`,
@@ -310,6 +317,27 @@ test("a page reaches only the files that an extension opened to its own site", a
     })`
     expect(await browser.runInPage(own, embed)).toBe("refused")
   }
+})
+
+test("a page that frames one of an extension's runs nothing there, and finds nothing in a sandboxed one", async () => {
+  const heard = `new Promise((resolve) => {
+    const codes = ["typeof globalThis.chrome?.storage", "parent.chrome", "origin"]
+    const heard = []
+    const panel = document.createElement("iframe")
+    onmessage = ({ data }) => {
+      heard.push(data)
+      if (codes.length === 0) resolve(heard)
+      else if (data !== "drawn") panel.contentWindow.frames[0].postMessage(codes.shift(), "*")
+    }
+    panel.src = document.documentElement.dataset.files + "public/panel.html"
+    document.body.append(panel)
+  })`
+  const own = await openPage("/framing")
+  await vi.waitFor(
+    async () => expect(await browser.runInPage(own, "document.documentElement.dataset.files")).toMatch(/^https:/),
+    PATIENCE,
+  )
+  expect(await browser.runInPage(own, heard)).toEqual(["object", "undefined", "SecurityError", "null"])
 })
 
 test("a page leads no frame within an extension's page to what it may not open itself", async () => {

@@ -178,6 +178,20 @@ test.each([
   await browser.until("no tab", ({ tabs }) => tabs.every((tab) => tab.id !== id))
 })
 
+test("an address typed without its scheme opens where a site speaks no https, and a link there says what fails", async () => {
+  const { host } = new URL(urlOf("", "router.localhost"))
+  const isAt = (name: string, canGoBack: boolean) => (state: BrowserState) =>
+    state.tabs.some((tab) => tab.title === name && tab.url === `http://${host}/${name}` && tab.canGoBack === canGoBack)
+  await browser.send({ _tag: "OpenTab", input: `${host}/plain` })
+  const { activeTabId } = await browser.until("the page", isAt("plain", false))
+  await browser.send({ _tag: "NavigateTab", id: activeTabId!, input: `${host}/next` })
+  await browser.until("the next page", isAt("next", true))
+  await browser.send({ _tag: "RunAction", id: "GoBack" })
+  await browser.until("the page before", isAt("plain", false))
+  await browser.send({ _tag: "OpenTab", input: `https://${host}/secure` })
+  await browser.until("the failure", ({ tabs }) => tabs.some(({ problem }) => problem?._tag === "LoadFailed"))
+})
+
 test("an icon that couldn't be had is asked for anew when its page loads again", async () => {
   await open("iconless")
   const icon = (kind: string) => eventually(() => browser.run(`document.querySelector("aside ${kind}") !== null`), true)

@@ -98,6 +98,8 @@ export interface Page {
   readonly handle: (handlers: PageHandlers) => void
   readonly isDestroyed: () => boolean
   readonly url: () => string
+  /** Nothing has come from its address yet, and the page that opened it can fill the blank document that is there. */
+  readonly isOpeners?: () => boolean
   readonly title: () => string
   readonly isLoading: () => boolean
   /** Media playing, being captured, unsaved input, or a frame in use: the page must not be put to sleep. */

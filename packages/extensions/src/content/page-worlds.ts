@@ -307,14 +307,22 @@ export class PageWorlds {
     return `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`
   }
 
-  async #open(extension: LoadedExtension, page: NativePage, frame: PageFrame, user?: string): Promise<World> {
+  async #open(
+    extension: LoadedExtension,
+    page: NativePage,
+    frame: PageFrame,
+    user?: string,
+  ): Promise<World | undefined> {
     const { document } = frame
-    const isOwnPage = user === undefined && frame.url.startsWith(this.#options.filesOf(extension))
+    const files = this.#options.filesOf(extension)
+    const isOwnPage = user === undefined && frame.url.startsWith(files)
     const name = user === undefined ? worldOf(extension) : userWorldOf(extension, user)
     const [scripts, origin] = await Promise.all([
       isOwnPage ? mainWorld(frame) : enterWorld(frame, name),
       ask(frame, "origin"),
     ])
+    // A sandboxed page does what strangers tell it, and has nothing of the extension's.
+    if (isOwnPage && `${origin}/` !== files) return undefined
     // No page can make a world that has a name. The extension's own page has none, and is heard only while it is there.
     const place = isOwnPage ? { executionContextId: scripts.contextId } : { executionContextName: name }
     await scripts.session.send("Runtime.addBinding", { name: CONTENT_BINDING, ...place })

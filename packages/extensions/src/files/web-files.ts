@@ -2,12 +2,12 @@ import { readFile } from "node:fs/promises"
 import { extname, posix } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { FrameTree, NativePage, PageFrame, PausedRequest, RequestAnswer } from "@ferrune/platform"
-import { fits } from "@ferrune/platform/shared/glob.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { API_SCRIPT } from "../extension/manifest/native-manifest.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
 import { FILE_ADDRESS } from "./file-address.ts"
 import { innerFile } from "./inner-file.ts"
+import { matchesPath, policyOf } from "./page-policy.ts"
 
 const TYPES: Readonly<Record<string, string>> = {
   ".html": "text/html",
@@ -49,9 +49,6 @@ const pathIn = (address: string): string | undefined => {
     return undefined
   }
 }
-
-/** Paths may be written with and without their first slash, and with `*` for anything. */
-const matchesPath = (pattern: string, path: string): boolean => fits(pattern.replace(/^\/?/, "/"), path)
 
 const belongsTo = ({ alias }: LoadedExtension, url: string): boolean => FILE_ADDRESS.exec(url)?.[1] === alias
 
@@ -119,6 +116,7 @@ export class WebFiles {
       "access-control-allow-origin": "*",
       "cross-origin-resource-policy": "cross-origin",
       "cache-control": "no-store",
+      "content-security-policy": policyOf(extension.manifest, path),
     }
     if (path === `/${API_SCRIPT}`)
       return { _tag: "Fulfill", status: 200, headers, body: this.#options.embeddedScript(extension) }

@@ -55,6 +55,7 @@ export interface Manifest {
   }
   readonly side_panel?: { readonly default_path?: string }
   readonly sandbox?: { readonly pages?: ReadonlyArray<string> }
+  readonly content_security_policy?: { readonly extension_pages?: string; readonly sandbox?: string }
   readonly web_accessible_resources?: ReadonlyArray<{
     readonly resources?: ReadonlyArray<string>
     readonly matches?: ReadonlyArray<string>

@@ -153,6 +153,11 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.isDestroyed ? "" : this.navigation.url
   }
 
+  /** What it shows, the page that opened it can have written. */
+  get isOpeners(): boolean {
+    return !this.isDestroyed && this.navigation.isEmpty && this.pages.popups.openerOf(this) !== undefined
+  }
+
   get title(): string {
     return this.isDestroyed ? "" : this.navigation.title
   }

@@ -16,9 +16,31 @@ const outsideQuestion = (scheme: string, url: string): MessageBox => ({
   cancelButton: 1,
 })
 
+/** How sites fail that only speak http, as devices at home do: refused, ended or without an answer, or no TLS. */
+const NO_TLS = new Set([-100, -101, -102, -107, -113, -118, -324])
+
 export const makeAddresses = (browser: Cores) => {
+  /** The address of which the user didn't say whether it is an https one. */
+  let unsaid: string | undefined
+
   /** The address for what the user typed. */
-  const resolve = (input: string): string => resolveInput(input, browser.window.prefs.searchEngine)
+  const resolve = (input: string): string => {
+    const url = resolveInput(input, browser.window.prefs.searchEngine)
+    unsaid = url === `https://${input.trim()}` ? URL.parse(url)?.href : undefined
+    return url
+  }
+
+  /** Who could once load it by https is never led there without. */
+  const reached = (url: string) => {
+    if (url === unsaid) unsaid = undefined
+  }
+
+  /** Where else to look for an address that was typed and can't be loaded. */
+  const elsewhere = (url: string, code: number): string | undefined => {
+    if (url !== unsaid || !NO_TLS.has(code)) return undefined
+    unsaid = undefined
+    return url.replace("https:", "http:")
+  }
 
   const openedSettingsPage = (url: string) => {
     const page = settingsPageOf(url)
@@ -41,5 +63,5 @@ export const makeAddresses = (browser: Cores) => {
     return openedSettingsPage(url) || offeredOutside(url)
   }
 
-  return { resolve, openedElsewhere }
+  return { resolve, reached, elsewhere, openedElsewhere }
 }

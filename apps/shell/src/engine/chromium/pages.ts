@@ -160,6 +160,7 @@ export const pageOf = (native: NativePage): Page => {
     isDestroyed: () => native.isDestroyed,
     isInUse: () => native.isInUse,
     isTouched: () => native.activity.isTouched,
+    isOpeners: () => native.isOpeners,
     processId: () => native.frame && processIdOf(native.frame.tree),
     isAudible: () => !native.isDestroyed && native.isAudible,
     isMuted: () => !native.isDestroyed && native.isMuted,

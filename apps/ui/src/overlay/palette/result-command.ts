@@ -13,8 +13,9 @@ const open = (input: string, state: BrowserState): ShellCommand => {
 export const resultCommand = (result: PaletteResult, state: BrowserState): ShellCommand => {
   switch (result._tag) {
     case "Go":
-      // The text alone would lose the scheme and the www. that a completed host was visited with.
-      return open(result.url, state)
+      // The text alone would lose the scheme and the www. that a completed host was visited with. Where the user named no scheme
+      // and nothing else did, the main process may try both.
+      return open(result.url === `https://${result.input}` ? result.input : result.url, state)
     case "Search":
       return open(result.input, state)
     case "SwitchTab":

@@ -59,6 +59,7 @@ const readMembers = members({
   externally_connectable: members({ ids: texts, matches: texts }),
   side_panel: members({ default_path: text }),
   sandbox: members({ pages: texts }),
+  content_security_policy: members({ extension_pages: text, sandbox: text }),
   web_accessible_resources: list(members({ resources: texts, matches: texts, extension_ids: texts })),
 })
 

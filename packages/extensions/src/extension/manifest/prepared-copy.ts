@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto"
 import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { dirname, join, posix, relative } from "node:path"
+import { isSandboxed } from "../../files/page-policy.ts"
 import type { Manifest } from "../../shared/manifest.ts"
 import { type Allowed, API_SCRIPT, type NativePlace, nativeManifest } from "./native-manifest.ts"
 
@@ -62,13 +63,16 @@ const copyFiles = async (source: string, target: string, manifest: Manifest): Pr
     .map((entry) => relative(source, join(entry.parentPath, entry.name)))
     .filter((path) => path !== "manifest.json" && !isReserved(path))
   for (const folder of new Set(files.map(dirname))) await mkdir(join(target, folder), { recursive: true })
-  const sandboxed = new Set((manifest.sandbox?.pages ?? []).map((page) => page.replace(/^\//, "")))
   for (let start = 0; start < files.length; start += AT_ONCE)
     await Promise.all(
       files
         .slice(start, start + AT_ONCE)
         .map((path) =>
-          copyPlain(join(source, path), join(target, path), /\.html?$/i.test(path) && !sandboxed.has(path)),
+          copyPlain(
+            join(source, path),
+            join(target, path),
+            /\.html?$/i.test(path) && !isSandboxed(manifest, `/${path}`),
+          ),
         ),
     )
 }

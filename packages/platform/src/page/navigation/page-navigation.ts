@@ -88,6 +88,11 @@ export class PageNavigation {
     return this.#wanted ?? this.#committedUrl
   }
 
+  /** Nothing has come yet from any address. */
+  get isEmpty(): boolean {
+    return this.#committedUrl === ""
+  }
+
   /** Where we are taking the page. */
   get destination(): string | undefined {
     return this.#wanted

@@ -107,6 +107,7 @@ export const makePageEvents = (browser: Cores) => {
       },
       Navigated: ({ url }) => {
         tab.isLed = false
+        browser.tabs.reached(url)
         callByAddress(tab, page.title())
         setProblem(tab, null)
         browser.tabs.remember(tab, url, "", false)
@@ -134,6 +135,12 @@ export const makePageEvents = (browser: Cores) => {
       LoadFailed: ({ code, description, mainFrame, aborted }) => {
         keepAddress()
         if (!mainFrame || aborted) return
+        const elsewhere = browser.tabs.elsewhere(page.url(), code)
+        if (elsewhere !== undefined) {
+          // Back leads to where the user was, and not to what failed.
+          const { entries, index } = page.history()
+          return page.restore({ entries: entries.with(index, { url: elsewhere, title: "" }), index })
+        }
         browser.tabs.woke(tab, view)
         setProblem(tab, { _tag: "LoadFailed", code, description })
       },
