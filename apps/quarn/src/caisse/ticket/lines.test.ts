@@ -32,15 +32,6 @@ test("the same article is one line, until the kitchen has it or something sets i
   expect(till.text).toContain("« bien cuite »")
 })
 
-test("one more of what the kitchen has is sent there, too", async () => {
-  const { till } = openTill(bootOf(counter))
-  for (const action of ["prod:burger", "send"]) await till.tap(action)
-  const more = `qinc:${till.pos.cur()?.lines[0]?.lineId}`
-  for (const action of [more, more, "send"]) await till.tap(action)
-  expect(onTicket(till)?.map(([qty]) => qty)).toEqual([1, 2])
-  expect(till.notices).toEqual(["1 article envoyé en cuisine", "1 article envoyé en cuisine"])
-})
-
 test("quick changes are saved once, as they stand when they pause", async () => {
   const { till, register } = openTill(bootOf(counter))
   for (let tap = 0; tap < 5; tap += 1) await till.tap("prod:burger")

@@ -1,7 +1,7 @@
 import { computeMarkdown, priceOf, todayLocal } from "../catalogue/markdown.ts"
 import { availableStock } from "../catalogue/stock.ts"
 import type { Item, ModifierOption, Variant } from "../records/catalogue.ts"
-import type { Line, Ticket } from "../records/ticket.ts"
+import type { Line } from "../records/ticket.ts"
 import { r2 } from "../rules/money.ts"
 import type { Till } from "../till.ts"
 import { persistTicket } from "./save-ticket.ts"
@@ -91,23 +91,18 @@ const warnOfStock = (till: Till, item: Item, variant: Variant | null, name: stri
   till.toast(`Stock : ${left} restant${left > 1 ? "s" : ""} pour ${name}`, "error")
 }
 
-/** Adds a line to the ticket, or one more to the line that says the same and isn't with the kitchen yet. */
-const putLine = (till: Till, ticket: Ticket, line: Line): void => {
-  const key = mergeKey(till, line)
-  const same = line.ext ? undefined : ticket.lines.find((other) => !other.sent && mergeKey(till, other) === key)
-  if (same === undefined) ticket.lines.push(line)
-  else same.qty += line.qty
-  till.state.lineToReveal = (same ?? line).lineId
-  changed(till)
-}
-
 /** Adds one of an item to the current ticket. */
 export const addItemLine = (till: Till, item: Item, added: NewLine = {}): void => {
   const { ticket } = till.state
   if (ticket === null) return
   const line = makeLine(till, item, added)
   if (!added.ignoreStock) warnOfStock(till, item, added.variant ?? null, line.name)
-  putLine(till, ticket, line)
+  const key = mergeKey(till, line)
+  const same = line.ext ? undefined : ticket.lines.find((other) => !other.sent && mergeKey(till, other) === key)
+  if (same === undefined) ticket.lines.push(line)
+  else same.qty += 1
+  till.state.lineToReveal = (same ?? line).lineId
+  changed(till)
 }
 
 /** Adds something that the catalogue doesn't have. */
@@ -134,20 +129,8 @@ export const addCustomLine = (till: Till, name: string, price: number, vat: numb
 }
 
 export const changeLineQuantity = (till: Till, lineId: string, change: number): void => {
-  const { ticket } = till.state
   const line = findLine(till, lineId)
-  if (ticket === null || line === undefined || till.addOns.takes("lineQty", line, change)) return
-  // The kitchen has yet to hear of one more.
-  if (line.sent && change > 0) {
-    putLine(till, ticket, {
-      ...structuredClone(line),
-      lineId: till.newId("ln"),
-      qty: change,
-      sent: false,
-      sentAt: null,
-    })
-    return
-  }
+  if (line === undefined || till.addOns.takes("lineQty", line, change)) return
   line.qty += change
   if (line.qty <= 0) removeLine(till, lineId)
   changed(till)
