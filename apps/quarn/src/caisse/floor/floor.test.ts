@@ -53,20 +53,6 @@ test.each(["open", "away"] as const)("a ticket moves to another table while the 
   expect([...register.tables.keys()]).toEqual(["t3"])
 })
 
-test.each([
-  [false, "t1"],
-  [true, "t2"],
-])("a ticket moves to a reserved table only after a yes (%s)", async (agrees, table) => {
-  const register = new StandInRegister(restaurant)
-  const till = new TillAtWork({ boot: bootOf(restaurant), register, agrees })
-  await serveTable(till)
-  register.tables.set("t2", { status: "reserved", name: "Roy", time: "20:00" })
-  await till.pass(7000)
-  for (const action of ["table:t1", "transfer", "moveto:t2"]) await till.tap(action)
-  expect(till.questions).toEqual(["La table 2 est réservée (Roy · 20:00). Y transférer ce ticket quand même ?"])
-  expect([...register.tickets.values()]).toMatchObject([{ tableId: table }])
-})
-
 test("a move that is answered late leaves the sheet open that is open by then", async () => {
   const { till } = openRoom()
   await serveTable(till)

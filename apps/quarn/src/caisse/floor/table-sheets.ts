@@ -76,17 +76,9 @@ const saveElsewhere = async (till: Till, ticket: Ticket, tableId: string): Promi
   if (status < 400) till.toast("Table transférée", "success")
 }
 
-/** Moving guests to a reserved table takes it from those who are to come. */
-const mayTake = (till: Till, tableId: string): boolean => {
-  const { status, name, time } = till.state.register.tables[tableId] ?? {}
-  if (status !== "reserved") return true
-  const whose = [name, time].filter(Boolean).join(" · ")
-  return till.confirm(`La table ${labelOf(till, tableId)} est réservée (${whose}). Y transférer ce ticket quand même ?`)
-}
-
 export const moveTicketTo = async (till: Till, toTableId: string): Promise<void> => {
   const { ticket, sheet } = till.state
-  if (ticket === null || !mayTake(till, toTableId)) return
+  if (ticket === null) return
   if (ticket.no === null && isUnsaved(till, ticket.id)) return saveElsewhere(till, ticket, toTableId)
   // A save that arrives later, or waits in the queue, would put the ticket back.
   await saveChanges(till)
