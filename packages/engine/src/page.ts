@@ -113,6 +113,8 @@ export interface Page {
   readonly zoom: () => number
   readonly setZoom: (factor: number) => void
   readonly load: (url: string) => void
+  /** The same by somebody else than the user: its address counts only once the page is there. */
+  readonly lead?: (url: string) => void
   /** The page opens the address in a new tab behind it, as it would by a link of its own. */
   readonly openLink: (url: string) => void
   /** For programs. */

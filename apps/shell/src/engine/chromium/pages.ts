@@ -76,6 +76,7 @@ const navigation = (native: NativePage) =>
     title: () => native.title,
     isLoading: () => native.isLoading,
     load: (url) => void native.load(url),
+    lead: (url) => void native.load(url, false),
     openLink: (url) => native.openLink(url),
     loadAndWait: (url) =>
       Effect.promise(() => {
