@@ -12,6 +12,7 @@ import { repeatLoad } from "./missed-load.ts"
 import { namedValues } from "./named-values.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { hearPage } from "./page-messages.ts"
+import { passPolicy } from "./page-policy.ts"
 import { makePorts } from "./ports.ts"
 import { isActive } from "./user-gesture.ts"
 
@@ -143,7 +144,10 @@ const stateNow = () => {
   return state
 }
 
-if (!isOwnPage) repeatLoad()
+if (!isOwnPage) {
+  repeatLoad()
+  passPolicy()
+}
 
 const handle: ContentHandle = {
   open: () => {

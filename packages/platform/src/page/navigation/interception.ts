@@ -56,7 +56,7 @@ export class Interception {
   /** Says whether a request that Chromium gave up leaves an error page after all. */
   onFailure: ((frameId: string) => boolean) | undefined
   /** Hears of an answer that is no redirect before Chromium does, which waits meanwhile. */
-  onAnswer: ((frameId: string) => Promise<void>) | undefined
+  onAnswer: ((response: Protocol.Fetch.RequestPausedEvent) => Promise<void>) | undefined
   /** Hears of every answer, also of redirects, before Chromium does. */
   onResponse: ((response: Protocol.Fetch.RequestPausedEvent) => Promise<void>) | undefined
   readonly #deciders = new Set<Decider>()
@@ -95,7 +95,7 @@ export class Interception {
       this.onLed?.(redirect)
       return this.onRedirect?.(redirect) ?? CONTINUE
     }
-    await this.onAnswer?.(frameId)
+    await this.onAnswer?.(event)
     return CONTINUE
   }
 
