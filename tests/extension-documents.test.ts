@@ -63,19 +63,38 @@ const placeShower = () =>
     "c".repeat(32),
     {
       name: "Shower",
+      permissions: ["tabs"],
+      host_permissions: ["http://localhost/*", "http://127.0.0.1/*"],
       content_scripts: [{ matches: ["http://*/strict"], js: ["show.js"] }],
       web_accessible_resources: [{ resources: ["picture.svg", "list.html"], matches: ["<all_urls>"] }],
     },
     {
       "picture.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`,
       "list.html": `<script src="list.js"></script>`,
-      "list.js": `parent.postMessage("list", "*")`,
+      "list.js": `(async () => {
+        const address = "${at("/asked", "localhost")}"
+        const ofTitle = (text) => text.match(/Page [^<]+/)[0]
+        const requested = (request) => new Promise((done) => {
+          request.onload = () => done([request.status, request.getResponseHeader("content-type"), ofTitle(request.responseText)])
+          request.onerror = () => done("failed")
+          request.open("POST", address)
+          request.setRequestHeader("x-own", "1")
+          request.send("body")
+        })
+        parent.postMessage("list", "*")
+        const { title } = await chrome.tabs.getCurrent()
+        const fetched = await fetch(address, { method: "PUT" }).then((answer) => answer.text()).then(ofTitle)
+        const own = await fetch("picture.svg").then(({ status }) => status)
+        parent.postMessage(JSON.stringify([title, own, fetched, await requested(new XMLHttpRequest())]), "*")
+      })()`,
       "show.js": `(async () => {
         const place = document.body.appendChild(document.createElement("div"))
         place.innerHTML = "<i style='color: red'>1</i><b>2</b><style>b { color: red }</style><img><iframe></iframe>"
         const colors = [...place.querySelectorAll("i, b")].map((one) => getComputedStyle(one).color)
         const [picture, frame] = place.querySelectorAll("img, iframe")
-        const listed = new Promise((done) => addEventListener("message", ({ data }) => done(data)))
+        const listed = new Promise((done) =>
+          addEventListener("message", ({ data }) => (data === "list" ? done(data) : (document.documentElement.dataset.asked = data))),
+        )
         frame.src = chrome.runtime.getURL("list.html")
         picture.src = chrome.runtime.getURL("picture.svg")
         await picture.decode()
@@ -218,4 +237,12 @@ test("a page's policy binds what strangers add to it, and not what extensions do
     })()`,
   )
   expect(byStranger).toBe("rgb(0, 0, 0) rgba(0, 0, 0, 0) false")
+})
+
+test("an extension's page in a web page's frame knows its tab, and asks other sites as the extension may", async () => {
+  const tab = await openPage("/strict")
+  const asked = async () =>
+    JSON.parse(String(await browser.runInPage(tab, "document.documentElement.dataset.asked ?? 0")))
+  const requested = [200, "text/html", "Page /asked"]
+  await vi.waitFor(async () => expect(await asked()).toEqual(["Page /strict", 200, "Page /asked", requested]), PATIENCE)
 })
