@@ -65,11 +65,17 @@ const placeShower = () =>
       name: "Shower",
       permissions: ["tabs"],
       host_permissions: ["http://localhost/*", "http://127.0.0.1/*"],
-      content_scripts: [{ matches: ["http://*/strict"], js: ["show.js"] }],
+      content_scripts: [
+        { matches: ["http://*/strict"], js: ["show.js"] },
+        { matches: ["http://*/broken"], js: ["broken.js", "after.js"], run_at: "document_start" },
+        { matches: ["http://*/broken"], js: ["broken.js", "after.js"] },
+      ],
       web_accessible_resources: [{ resources: ["picture.svg", "list.html"], matches: ["<all_urls>"] }],
     },
     {
       "picture.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`,
+      "broken.js": `throw new Error("broken")`,
+      "after.js": `document.documentElement.dataset.after = \`\${document.documentElement.dataset.after ?? ""}+\``,
       "list.html": `<script src="list.js"></script>`,
       "list.js": `(async () => {
         const address = "${at("/asked", "localhost")}"
@@ -245,4 +251,10 @@ test("an extension's page in a web page's frame knows its tab, and asks other si
     JSON.parse(String(await browser.runInPage(tab, "document.documentElement.dataset.asked ?? 0")))
   const requested = [200, "text/html", "Page /asked"]
   await vi.waitFor(async () => expect(await asked()).toEqual(["Page /strict", 200, "Page /asked", requested]), PATIENCE)
+})
+
+test("a content script's file that fails keeps the next one from nothing", async () => {
+  const tab = await openPage("/broken")
+  const after = () => browser.runInPage(tab, "document.documentElement.dataset.after")
+  await vi.waitFor(async () => expect(await after()).toBe("++"), PATIENCE)
 })
