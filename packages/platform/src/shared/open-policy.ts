@@ -1,3 +1,5 @@
+import { EXTENSION_FILES } from "./extension-files.ts"
+
 /** The header with which a server says what its document may load and run. */
 export const POLICY = "content-security-policy"
 /** Under this name a document that lets extensions add to it tells them how. */
@@ -51,3 +53,18 @@ export const openPolicy = (policies: string, origin: string, secret: string): st
     .split(",")
     .map((policy) => openOne(policy, origin, secret))
     .join(", ")
+
+/**
+ * A document's policy binds extensions too, since Chromium doesn't know them here. No stranger knows the secret, which is new for
+ * each document, and the files are those that extensions open to the page. False when there is no policy.
+ */
+export const openHeaders = (headers: Headers, mayBeFramed: boolean): boolean => {
+  const policy = headers.get(POLICY)
+  if (!policy) return false
+  const secret = crypto.randomUUID()
+  headers.set(POLICY, openPolicy(policy, `https://*.${EXTENSION_FILES}`, secret))
+  // With this header the page around a frame reads the other one too, and could bring its own styles in.
+  const isToldAround = mayBeFramed && headers.has("timing-allow-origin")
+  if (!isToldAround) headers.append("server-timing", `${SECRET_NAME};desc=${secret}`)
+  return true
+}

@@ -1,5 +1,4 @@
-import { EXTENSION_FILES } from "../../shared/extension-files.ts"
-import { openPolicy, POLICY, SECRET_NAME } from "../../shared/open-policy.ts"
+import { openHeaders } from "../../shared/open-policy.ts"
 import type { RuledRequest } from "../../shared/rules/rule.ts"
 import { releasedWith } from "../pages/pages.ts"
 import { frameOf } from "../pages/shown-frames.ts"
@@ -7,24 +6,12 @@ import { register } from "../registry.ts"
 import { isVisited, needsHeaders } from "./active-rules.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
-type AnsweredRequest = Pick<RuledRequest, "url" | "type">
-
-const FILES = `https://*.${EXTENSION_FILES}`
-
-/**
- * A document's policy binds extensions too, since Chromium doesn't know them here. No stranger knows the secret, which is new for
- * each document, and the files are those that extensions open to the page.
- */
-export const openDocument = (partition: string, { url, type }: AnsweredRequest, headers: Headers): boolean => {
-  const policy = headers.get(POLICY)
-  if (!policy || !isVisited(partition, url)) return false
-  const secret = crypto.randomUUID()
-  headers.set(POLICY, openPolicy(policy, FILES, secret))
-  // With this header the page around a frame reads the other one too, and could bring its own styles in.
-  const isToldAround = type === "sub_frame" && headers.has("timing-allow-origin")
-  if (!isToldAround) headers.append("server-timing", `${SECRET_NAME};desc=${secret}`)
-  return true
-}
+/** Where an extension may come, the headers let pass what it adds. */
+export const openDocument = (
+  partition: string,
+  { url, type }: Pick<RuledRequest, "url" | "type">,
+  headers: Headers,
+): boolean => isVisited(partition, url) && openHeaders(headers, type === "sub_frame")
 
 const openPolicies = ({ frame, partition }: { readonly frame: string; readonly partition: string }): void => {
   const documents = frameOf(frame).request.createWebRequestInterceptor({

@@ -1,5 +1,6 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import { openHeaders } from "../../shared/open-policy.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { besideWorker } from "../frames/beside-worker.ts"
 import { SHARED_WORKERS } from "../frames/page-targets.ts"
@@ -18,6 +19,16 @@ const typeOf = ({ request, resourceType }: Protocol.Fetch.RequestPausedEvent): s
   const path = URL.parse(request.url)?.pathname ?? ""
   if (resourceType === "Script" || /\.m?js$/i.test(path)) return "script"
   return /\.(?:woff2?|ttf|otf)$/i.test(path) ? "font" : "xmlhttprequest"
+}
+
+/** For a document that the worker passes on. Chromium reads its headers only once the worker has answered. */
+const openAnswer = ({ responseStatusCode: responseCode, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent) => {
+  const isBinding = ({ name }: Protocol.Fetch.HeaderEntry) =>
+    /^(content-security-policy|timing-allow-origin)$/i.test(name)
+  const headers = new Headers(responseHeaders.filter(isBinding).map(({ name, value }) => [name, value]))
+  if (!openHeaders(headers, true)) return undefined
+  const changed = [...headers].map(([name, value]) => ({ name, value }))
+  return { responseCode, responseHeaders: [...responseHeaders.filter((header) => !isBinding(header)), ...changed] }
 }
 
 /**
@@ -83,8 +94,15 @@ export class WorkerRequests {
     event: Protocol.Fetch.RequestPausedEvent,
   ): Promise<void> {
     const { requestId, request } = event
-    const verdict = await this.#rules.judgeForWorker(partition, origin, typeOf(event), request)
-    if (verdict === undefined) await worker.send("Fetch.continueRequest", { requestId })
+    if (event.responseStatusCode !== undefined || event.responseErrorReason !== undefined) {
+      const opened = openAnswer(event)
+      await worker.send(opened ? "Fetch.continueResponse" : "Fetch.continueRequest", { requestId, ...opened })
+      return
+    }
+    const type = typeOf(event)
+    const verdict = await this.#rules.judgeForWorker(partition, origin, type, request)
+    const interceptResponse = type === "main_frame" && this.#rules.isVisited(partition, request.url)
+    if (verdict === undefined) await worker.send("Fetch.continueRequest", { requestId, interceptResponse })
     else if (verdict.redirect === undefined)
       await worker.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" })
     else {
