@@ -29,7 +29,7 @@ const server = createServer(({ url = "", headers: { host = "" } }, response) => 
     fetch(address, { mode: "no-cors" }).then(() => "loaded", () => "blocked")))
     const at = (host) => "http://" + host + ":" + location.port + "/from-" + location.pathname.slice(1)`
   response.setHeader("content-type", script ? "text/javascript" : "text/html")
-  if (url === "/bound") response.setHeader("content-security-policy", "style-src 'none'")
+  if (url === "/bound") response.setHeader("content-security-policy", "style-src 'none'; img-src 'none'")
   response.end(script ? `${ask}\n${script}` : `<title>${url}</title>`)
 })
 
@@ -41,11 +41,15 @@ const placeBlocker = () =>
       name: "Blocker",
       permissions: ["declarativeNetRequest"],
       content_scripts: [{ matches: ["http://*/bound"], js: ["style.js"] }],
+      web_accessible_resources: [{ resources: ["picture.svg"], matches: ["http://*/*"] }],
       declarative_net_request: { rule_resources: [{ id: "all", enabled: true, path: "rules.json" }] },
     },
     {
       "style.js": `
-        document.documentElement.append(Object.assign(document.createElement("style"), { textContent: "* { color: red }" }))`,
+        document.documentElement.append(Object.assign(document.createElement("style"), { textContent: "* { color: red }" }))
+        const picture = Object.assign(new Image(), { src: chrome.runtime.getURL("picture.svg") })
+        picture.onload = () => (document.documentElement.dataset.width = picture.width)`,
+      "picture.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`,
       "rules.json": JSON.stringify([
         { id: 1, action: { type: "block" }, condition: { urlFilter: "||ads.localhost^" } },
       ]),
@@ -105,4 +109,5 @@ test("a policy that comes by a site's worker doesn't bind what an extension adds
   const tab = await open("/bound")
   expect(await browser.runInPage(tab, "navigator.serviceWorker.controller !== null")).toBe(true)
   await eventually(() => browser.runInPage(tab, "getComputedStyle(document.body).color"), "rgb(255, 0, 0)")
+  await eventually(() => browser.runInPage(tab, "document.documentElement.dataset.width"), "9")
 })

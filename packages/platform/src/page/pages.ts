@@ -230,7 +230,7 @@ export class Pages extends Emitter<PagesEvents> {
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget", undefined, { timeout: 0 })
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
-    const workers = new WorkerRequests(devtools, () => this.all, this.rules)
+    const workers = new WorkerRequests(devtools, () => this.all, this.rules, this.interception)
     targets.prepareWorker = (worker, { targetId, url }) =>
       Promise.all([this.prepareWorker?.(worker, url), unlessGone(workers.watch(targetId, url))])
     targets.on("popup", (target) => {

@@ -1,13 +1,17 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import { EXTENSION_FILES } from "../../shared/extension-files.ts"
 import { openHeaders } from "../../shared/open-policy.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { besideWorker } from "../frames/beside-worker.ts"
+import type { PageFrame } from "../frames/frame-tree.ts"
 import { SHARED_WORKERS } from "../frames/page-targets.ts"
 import type { NativePage } from "../page.ts"
+import type { Interception } from "./interception.ts"
 import type { RequestRules } from "./request-rules.ts"
 
 const REST_CHECK_MS = 60_000
+const EXTENSION_FILE = new RegExp(`^https://[^./]+\\.${EXTENSION_FILES.replaceAll(".", "\\.")}/`)
 
 const originOf = (url: string): string | undefined => (/^https?:/.test(url) ? URL.parse(url)?.origin : undefined)
 
@@ -39,12 +43,19 @@ export class WorkerRequests {
   readonly #devtools: DevTools
   readonly #pages: () => ReadonlyArray<NativePage>
   readonly #rules: RequestRules
+  readonly #interception: Interception
   readonly #watched = new Set<string>()
 
-  constructor(devtools: DevTools, pages: () => ReadonlyArray<NativePage>, rules: RequestRules) {
+  constructor(
+    devtools: DevTools,
+    pages: () => ReadonlyArray<NativePage>,
+    rules: RequestRules,
+    interception: Interception,
+  ) {
     this.#devtools = devtools
     this.#pages = pages
     this.#rules = rules
+    this.#interception = interception
     rules.on("begun", () => void unlessGone(this.#catchUp()))
   }
 
@@ -59,12 +70,9 @@ export class WorkerRequests {
     if (partition === undefined || !this.#rules.partitions.has(partition)) return worker.detach()
     worker.on("Fetch.requestPaused", (event) => void unlessGone(this.#decide(worker, partition, origin, event)))
     await worker.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
-    const isNeeded = () =>
-      this.#pages().some(
-        (page) => page.partition === partition && page.frames.some((one) => originOf(one.url) === origin),
-      )
     const check = setInterval(() => {
-      if (!isNeeded()) void unlessGone(this.#devtools.browser.send("Target.closeTarget", { targetId }))
+      if (this.#framesAt(partition, origin).length === 0)
+        void unlessGone(this.#devtools.browser.send("Target.closeTarget", { targetId }))
     }, REST_CHECK_MS).unref()
     void worker.closed.then(() => clearInterval(check))
   }
@@ -77,6 +85,11 @@ export class WorkerRequests {
       running,
     )
     await Promise.all(targetInfos.map(({ targetId, url }) => unlessGone(this.watch(targetId, url))))
+  }
+
+  #framesAt(partition: string, origin: string): ReadonlyArray<PageFrame> {
+    const own = this.#pages().filter((page) => page.partition === partition)
+    return own.flatMap(({ frames }) => frames.filter(({ url }) => originOf(url) === origin))
   }
 
   async #partitionOf(worker: DevToolsSession): Promise<string | undefined> {
@@ -94,6 +107,11 @@ export class WorkerRequests {
     event: Protocol.Fetch.RequestPausedEvent,
   ): Promise<void> {
     const { requestId, request } = event
+    if (EXTENSION_FILE.test(request.url)) {
+      // Whatever the worker's site may load, any of its pages may.
+      const frameId = this.#framesAt(partition, origin)[0]?.id ?? ""
+      return this.#interception.answerWorker(worker, { ...event, frameId })
+    }
     if (event.responseStatusCode !== undefined || event.responseErrorReason !== undefined) {
       const opened = openAnswer(event)
       await worker.send(opened ? "Fetch.continueResponse" : "Fetch.continueRequest", { requestId, ...opened })
