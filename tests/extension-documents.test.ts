@@ -126,7 +126,7 @@ test.each(["ISOLATED", "MAIN"])(
   })()`
     expect(await inWorker("Filler", failed)).toBe("null")
     const later = "new Promise((resolve) => setTimeout(() => resolve(document.title), 200))"
-  expect(await browser.runInPage(tab, later)).toBe("Page /tracked")
+    expect(await browser.runInPage(tab, later)).toBe("Page /tracked")
     await browser.closeTabs()
   },
 )
