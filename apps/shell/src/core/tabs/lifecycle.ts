@@ -6,7 +6,7 @@ import type { Cores } from "../cores.ts"
 import { originOf, permissionsFor } from "../profiles/site-permissions.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { archivable, type LeavingTab } from "../storage/archive.ts"
-import { keepPlaceOfPage, live, urlOf } from "./browser-model.ts"
+import { keepPlaceOfPage, live, mayLose, urlOf } from "./browser-model.ts"
 import { type LifecycleCandidate, planTabLifecycle } from "./memory-saver.ts"
 
 /** Pages in one process share its memory evenly. */
@@ -127,9 +127,10 @@ export const makeLifecycle = (browser: Cores) => {
   ) => {
     const keep = (tabs: ReadonlyArray<TabRecord>) =>
       owner.private ? Effect.succeed(true) : browser.archives.add(owner.id, tabs.map(leavingOf), reason)
-    const { used = [], free = [] } = Object.groupBy(ids, (id) =>
-      browser.tabs.pageOf(id)?.isInUse?.() ? "used" : "free",
-    )
+    const { used = [], free = [] } = Object.groupBy(ids, (id) => {
+      const page = browser.tabs.pageOf(id)
+      return page && mayLose(page) ? "used" : "free"
+    })
     browser.runFork(
       Effect.map(keep(free.flatMap((id) => browser.tabs.get(id) ?? [])), (safe) => {
         if (!safe || browser.window.tearingDown()) return
