@@ -171,9 +171,10 @@ export const pageOf = (native: NativePage): Page => {
     focus: () => native.focus(),
     close: (askFirst) => native.close(askFirst),
     objectsToClosing: async () => {
+      // A frozen page, and the others below, wouldn't answer.
+      resume(native)
       const { hasDocument, isLeaving } = native.navigation
-      // None of the others would answer.
-      const answers = hasDocument && !isLeaving && !isFrozen(native) && native.frame?.session.isCrashed === false
+      const answers = hasDocument && !isLeaving && native.frame?.session.isCrashed === false
       return answers && native.leaving.objects({})
     },
     setBackgroundThrottling: (throttled) => native.setThrottled(throttled),
