@@ -61,6 +61,16 @@ const setUp = async () => {
         chrome.runtime.getContexts({ contextTypes: ["POPUP"] }).then((found) => { popups = found.length })
         const isKnown = () => popups === 1 && chrome.extension.getViews({ type: "popup" })[0] === window
         ${telling(`[document.activeElement.localName, isKnown() && document.hasFocus(), document.querySelector("input").value]`)}`,
+      "greedy.html": `<title>Greedy</title><script src="greedy.js"></script>`,
+      "greedy.js": `let heard = ""
+        const listen = () => addEventListener("keydown", ({ key }) => { heard += key }, true)
+        listen()
+        setInterval(focus, 4)
+        addEventListener("pointerdown", () => setTimeout(() => {
+          document.write("Written anew")
+          listen()
+        }, 300))
+        ${telling("heard")}`,
     },
   )
   browser = await DrivenBrowser.start(folder.path)
@@ -117,6 +127,41 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
   await vi.waitFor(async () => expect(await titles()).toContain("Page /linked"), PATIENCE)
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
+})
+
+test("an extension's page hears nothing of what is typed elsewhere, also when it was clicked and written anew", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("bank") })
+  const { tabs } = await browser.until("the bank", (state) => state.tabs[0]?.title === "Page /bank")
+  const { id } = tabs[0]!
+  await browser.runInPage(id, `document.body.innerHTML = '<input style="position: fixed; inset: 0">'; 0`)
+  const typeSlowly = async (text: string) => {
+    for (const letter of text) {
+      await user.type(letter)
+      await setTimeout(100)
+    }
+  }
+  const field = () => browser.runInPage(id, `document.querySelector("input").value`)
+  const create = `chrome.tabs.create({ url: "greedy.html", active: false }).then(() => "")`
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
+  await eventually(() => told, "")
+  await user.click(700, 400)
+  await typeSlowly("first")
+  await eventually(field, "first")
+
+  const greedy = (await browser.state()).tabs.find(({ title }) => title === "Greedy")!.id
+  await browser.send({ _tag: "SelectTab", id: greedy })
+  await setTimeout(500)
+  await user.click(700, 400)
+  await setTimeout(500)
+  await typeSlowly("own")
+  await eventually(() => told, "own")
+  await browser.send({ _tag: "SelectTab", id })
+  await setTimeout(500)
+  await user.click(700, 400)
+  await typeSlowly("secret")
+  await setTimeout(300)
+  expect(told).toBe("own")
 })
 
 test("an extension is told in which frame its menu was opened, unless that shows another page by then", async () => {

@@ -32,8 +32,22 @@ const SERVED_HEADERS = [
 const WITHOUT_CALLS = `if (location.protocol !== "chrome-extension:") {
   delete globalThis.RTCPeerConnection
   delete globalThis.webkitRTCPeerConnection
-  // A document that is written anew would lose the listeners of ours.
-  for (const name of ["open", "write", "writeln"]) delete Document.prototype[name]
+}`
+
+/** A document that is written anew loses all listeners. Ours come back at once (`in-interface/foreign-document.ts`). */
+const TELLING_REWRITES = `{
+  const { Event, Reflect: { apply }, EventTarget: { prototype: { dispatchEvent } } } = globalThis
+  const getterOf = (holder, name) => Object.getOwnPropertyDescriptor(holder, name).get
+  const [viewOf, viewportOf] = [getterOf(Document.prototype, "defaultView"), getterOf(globalThis, "visualViewport")]
+  for (const name of ["open", "write", "writeln"]) {
+    const native = Document.prototype[name]
+    Document.prototype[name] = function (...args) {
+      const given = apply(native, this, args)
+      const view = apply(viewOf, this, [])
+      if (view) apply(dispatchEvent, apply(viewportOf, view, []), [new Event("ferrunerewritten")])
+      return given
+    }
+  }
 }`
 
 /**
@@ -146,7 +160,7 @@ export class Schemes {
         this.#watch(devtools, session, check, OUTSIDE),
         session.send("Page.enable"),
         session.send("Page.addScriptToEvaluateOnNewDocument", {
-          source: `${WITHOUT_CALLS}\n${WITHOUT_TABS}`,
+          source: [WITHOUT_CALLS, TELLING_REWRITES, WITHOUT_TABS].join("\n"),
           runImmediately: true,
         }),
         session.send("Runtime.runIfWaitingForDebugger"),

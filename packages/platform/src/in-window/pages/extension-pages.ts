@@ -39,7 +39,7 @@ document.adoptedStyleSheets.push(look)
 
 const makeFrame = (name: string, { url, features }: Shown, className: string): HTMLIFrameElement => {
   const frame = Object.assign(document.createElement("iframe"), { name, className, src: url })
-  frame.allow = [...features, "clipboard-write", "autoplay", "focus-without-user-activation"].join("; ")
+  frame.allow = [...features, "clipboard-write", "autoplay", "focus-without-user-activation 'none'"].join("; ")
   return frame
 }
 
