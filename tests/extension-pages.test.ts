@@ -7,6 +7,7 @@ import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
 import { eventually, PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -14,6 +15,7 @@ const ID = "abcdefghijklmnopabcdefghijklmnop"
 
 const folder = freshFolder()
 const user = userOf(() => browser)
+const questions = questionsOf(() => browser)
 let browser: DrivenBrowser
 let told: unknown
 
@@ -61,6 +63,11 @@ const setUp = async () => {
         chrome.runtime.getContexts({ contextTypes: ["POPUP"] }).then((found) => { popups = found.length })
         const isKnown = () => popups === 1 && chrome.extension.getViews({ type: "popup" })[0] === window
         ${telling(`[document.activeElement.localName, isKnown() && document.hasFocus(), document.querySelector("input").value]`)}`,
+      "asking.html": `<title>Asking</title><body><script src="asking.js"></script>`,
+      "asking.js": `const inner = document.body.appendChild(document.createElement("iframe")).contentWindow
+        for (let i = 0; i < 100; i++) for (const name of ["alert", "print"]) inner[name]()
+        const answer = confirm("Really?")
+        ${telling("answer")}`,
       "greedy.html": `<title>Greedy</title><script src="greedy.js"></script>`,
       "greedy.js": `let heard = ""
         const listen = () => addEventListener("keydown", ({ key }) => { heard += key }, true)
@@ -162,6 +169,25 @@ test("an extension's page hears nothing of what is typed elsewhere, also when it
   await typeSlowly("secret")
   await setTimeout(300)
   expect(told).toBe("own")
+})
+
+test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("bank") })
+  await browser.until("the bank", (state) => state.tabs[0]?.title === "Page /bank")
+  told = undefined
+  const create = `chrome.tabs.create({ url: "asking.html", active: false }).then(() => "")`
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
+  const { tabs } = await browser.until("the page that asks", (state) => state.tabs.length === 2)
+  await setTimeout(1_000)
+  await user.press("Ctrl+T")
+  await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
+  await user.press("Escape")
+  await browser.until("the page alone", ({ overlay }) => overlay === null)
+  expect(told).toBeUndefined()
+  await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
+  expect(await questions.press("OK")).toContain("Pages saysReally?")
+  await eventually(() => told, true)
 })
 
 test("an extension is told in which frame its menu was opened, unless that shows another page by then", async () => {

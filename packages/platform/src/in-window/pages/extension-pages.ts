@@ -1,4 +1,4 @@
-import { focusView } from "../boxes/modal.ts"
+import { focusView, hasModal } from "../boxes/modal.ts"
 import { emit, register } from "../registry.ts"
 import { frameOf } from "./shown-frames.ts"
 
@@ -108,7 +108,7 @@ const followKeyboard = (): void => {
   if (popup === undefined) return
   const hasKeyboard = document.activeElement === popup.page
   if (hasKeyboard) popup.hadKeyboard = true
-  else if (popup.hadKeyboard && !popup.isHeld) closePopup()
+  else if (popup.hadKeyboard && !popup.isHeld && !hasModal()) closePopup()
 }
 
 const tellShown = ({ id, page, isLoaded }: ShownPopup): void => {

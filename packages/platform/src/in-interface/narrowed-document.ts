@@ -1,0 +1,52 @@
+// Runs in frames of other origins in our documents, before anything of theirs and in their own world. It runs anew in every frame that
+// they make, and asks nothing that they can replace.
+
+type Method = (this: unknown, ...args: ReadonlyArray<unknown>) => unknown
+
+const { Event } = globalThis
+const { apply } = Reflect
+const { toLowerCase } = String.prototype
+const { dispatchEvent } = EventTarget.prototype
+const getterOf = (holder: object, name: string) => Object.getOwnPropertyDescriptor(holder, name)?.get as Method
+const isActivated = getterOf(UserActivation.prototype, "isActive")
+const viewOf = getterOf(Document.prototype, "defaultView")
+const viewportOf = getterOf(globalThis, "visualViewport")
+const documents = Document.prototype as unknown as Record<"open" | "write" | "writeln" | "execCommand", Method>
+
+// No content policy keeps a frame from calling other machines this way. Pages of extensions may.
+if (location.protocol !== "chrome-extension:")
+  for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(globalThis, name)
+
+// A document that is written anew loses all listeners. Ours come back at once (`foreign-document.ts`).
+for (const name of ["open", "write", "writeln"] as const) {
+  const native = documents[name]
+  documents[name] = function (...args) {
+    const given = apply(native, this, args)
+    const view = apply(viewOf, this, [])
+    if (view) apply(dispatchEvent, apply(viewportOf, view, []), [new Event("ferrunerewritten")])
+    return given
+  }
+}
+
+// Chromium would lay its dialogs over the whole window, whichever page is shown. To print is up to the user.
+const { print, navigator } = globalThis
+const { execCommand } = documents
+const { userActivation } = navigator
+const mayPrint = () => apply(isActivated, userActivation, [])
+documents.execCommand = function (name, ...args) {
+  const command = apply(toLowerCase, `${name}`, [])
+  return (command !== "print" || mayPrint()) && apply(execCommand, this, [command, ...args])
+}
+Object.assign(globalThis, {
+  alert: () => {},
+  confirm: () => false,
+  prompt: () => null,
+  print: () => void (mayPrint() && print()),
+})
+
+// To these our window is a tab like others, which any extension could end. They stay empty: Chromium gives the same ones to whoever
+// deletes them.
+const { chrome } = globalThis as { chrome?: Record<"tabs" | "windows", Record<string, unknown> | undefined> }
+for (const space of [chrome?.tabs, chrome?.windows]) for (const name in space) Reflect.deleteProperty(space, name)
+
+export {}
