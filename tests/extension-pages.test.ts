@@ -73,11 +73,13 @@ const setUp = async () => {
         const listen = () => addEventListener("keydown", ({ key }) => { heard += key }, true)
         listen()
         setInterval(focus, 4)
+        let hasCopied = false
+        setInterval(() => navigator.clipboard.writeText("").then(() => { hasCopied = true }, () => {}), 50)
         addEventListener("pointerdown", () => setTimeout(() => {
           document.write("Written anew")
           listen()
         }, 300))
-        ${telling("heard")}`,
+        ${telling("[heard, hasCopied]")}`,
     },
   )
   browser = await DrivenBrowser.start(folder.path)
@@ -136,7 +138,7 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
 })
 
-test("an extension's page hears nothing of what is typed elsewhere, also when it was clicked and written anew", async () => {
+test("an extension's page neither hears nor copies while the user is elsewhere, also when it was clicked and written anew", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("bank") })
   const { tabs } = await browser.until("the bank", (state) => state.tabs[0]?.title === "Page /bank")
@@ -151,10 +153,11 @@ test("an extension's page hears nothing of what is typed elsewhere, also when it
   const field = () => browser.runInPage(id, `document.querySelector("input").value`)
   const create = `chrome.tabs.create({ url: "greedy.html", active: false }).then(() => "")`
   await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
-  await eventually(() => told, "")
+  await eventually(() => told, ["", false])
   await user.click(700, 400)
   await typeSlowly("first")
   await eventually(field, "first")
+  expect(told).toEqual(["", false])
 
   const greedy = (await browser.state()).tabs.find(({ title }) => title === "Greedy")!.id
   await browser.send({ _tag: "SelectTab", id: greedy })
@@ -162,13 +165,13 @@ test("an extension's page hears nothing of what is typed elsewhere, also when it
   await user.click(700, 400)
   await setTimeout(500)
   await typeSlowly("own")
-  await eventually(() => told, "own")
+  await eventually(() => told, ["own", true])
   await browser.send({ _tag: "SelectTab", id })
   await setTimeout(500)
   await user.click(700, 400)
   await typeSlowly("secret")
   await setTimeout(300)
-  expect(told).toBe("own")
+  expect(told).toEqual(["own", true])
 })
 
 test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {

@@ -73,6 +73,8 @@ const keepOut = (): void => {
     () => {},
   )
   let isIn = false
+  /** The keyboard is by right in this document, or in one within it. */
+  let isHere = false
   let press: { readonly target: EventTarget | undefined; readonly at: number } | undefined
   let isJudged = false
   let cameAt = 0
@@ -83,6 +85,7 @@ const keepOut = (): void => {
 
   const letIn = (): void => {
     isIn = true
+    isHere = true
     isJudged = false
     cameAt = Date.now()
     const number = keys.ask()
@@ -101,6 +104,7 @@ const keepOut = (): void => {
     listen(type, (event) => event.isTrusted && hear(event))
 
   globalThis.ferruneLetIn = letIn
+  visualViewport?.addEventListener("ferruneasked", (event) => isHere || event.preventDefault())
   listenToUser("pointerdown", (event) => {
     letIn()
     tell({ isPressed: true })
@@ -110,6 +114,7 @@ const keepOut = (): void => {
     if (target !== window) return
     since = 0
     const isWithin = document.hasFocus()
+    isHere &&= isWithin
     if (press && !isWithin && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusPressed, 0, press.target)
     else leave()
     isJudged = false

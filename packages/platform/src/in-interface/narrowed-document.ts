@@ -3,7 +3,10 @@
 
 type Method = (this: unknown, ...args: ReadonlyArray<unknown>) => unknown
 
-const { Event } = globalThis
+const PAUSE_MS = 50
+const GETS_KEYBOARD_WITHIN_MS = 1_000
+
+const { Event, setTimeout } = globalThis
 const { apply } = Reflect
 const { toLowerCase } = String.prototype
 const { dispatchEvent } = EventTarget.prototype
@@ -43,6 +46,21 @@ Object.assign(globalThis, {
   prompt: () => null,
   print: () => void (mayPrint() && print()),
 })
+
+// Chromium lets them exchange what the user copied, wherever the keyboard is.
+const hasKeyboard = () => apply(dispatchEvent, visualViewport, [new Event("ferruneasked", { cancelable: true })])
+const clipboards = globalThis.Clipboard?.prototype as unknown as Record<"write" | "writeText", Method> | undefined
+for (const name of ["write", "writeText"] as const) {
+  const native = clipboards?.[name]
+  if (!clipboards || !native) continue
+  clipboards[name] = async function (...args) {
+    for (let waited = 0; !hasKeyboard(); waited += PAUSE_MS) {
+      if (waited >= GETS_KEYBOARD_WITHIN_MS) throw new DOMException("Document is not focused.", "NotAllowedError")
+      await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+    }
+    return apply(native, this, args)
+  }
+}
 
 // To these our window is a tab like others, which any extension could end. They stay empty: Chromium gives the same ones to whoever
 // deletes them.
