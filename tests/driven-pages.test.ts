@@ -135,6 +135,20 @@ test("an outline tells what a person sees, in the order of the page, and no secr
   - text: "Slotted"`)
 })
 
+test("a password that the page shows is told to no agent, and pictured as dots", async () => {
+  await page.load(at("/form"))
+  await outline()
+  await run(`{
+    pw = document.querySelector("[type=password]")
+    pw.type = "text"
+    drawn = []
+    new MutationObserver(() => drawn.push(getComputedStyle(pw).webkitTextSecurity)).observe(pw, { attributeFilter: ["style"] })
+  }`)
+  expect(await outline("name:pw")).toContain('"••••"')
+  expect(await ask(driver.screenshot(tab, false, null))).toHaveProperty("image")
+  expect(await run("drawn")).toEqual(["disc", "none"])
+})
+
 test("whatever takes clicks has a ref", async () => {
   await page.load(at("/targets"))
   expect(await outline()).toBe(`- list

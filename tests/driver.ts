@@ -175,6 +175,7 @@ export const startSite = async () => {
     const { url = "/" } = request
     if (url === "/icon.svg") return response.setHeader("content-type", "image/svg+xml").end(ICON)
     if (url === "/leading-to-blocked") return response.writeHead(302, { location: "/blocked" }).end()
+    if (url === "/silent") return
     response.setHeader("content-type", "text/html")
     // For private pages, in which no test can run a script.
     if (url.endsWith("-login")) response.write(SIGN_IN)
@@ -193,5 +194,8 @@ export const startSite = async () => {
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   const { port } = server.address() as AddressInfo
-  return { url: (path: string) => `http://127.0.0.1:${port}/${path}`, close: () => server.close() }
+  return {
+    url: (path: string) => `http://127.0.0.1:${port}/${path}`,
+    close: () => server.close().closeAllConnections(),
+  }
 }

@@ -147,6 +147,7 @@ test.each([`func: "0); function fetch() {} (() => {}"`, `files: ["replace.js"]`]
 
 test("an extension is told the origin that a document really has", async () => {
   const tab = await openPage("/around")
+  await vi.waitFor(async () => expect(await inWorker("Filler", "senders.flat()")).toContain(at("/around")), PATIENCE)
   await inWorker("Filler", "void (senders.length = 0)")
   await browser.runInPage(
     tab,

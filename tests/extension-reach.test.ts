@@ -148,6 +148,21 @@ test("an extension pictures only what it may reach, frames and all", async () =>
   await vi.waitFor(async () => expect(await ask("Allowed", picture)).toBe("data:image/jpeg"), PATIENCE)
 })
 
+test("a page that an extension leads away is where it is until the next one is there", async () => {
+  const id = await open("here", "localhost")
+  const tab = await ask("Bare", ACTIVE)
+  await ask("Bare", `{ await chrome.tabs.update(${tab}, { url: "${addressOf("silent", "127.0.0.1")}" }) }`)
+  await eventually(async () => (await browser.state()).tabs.find((one) => one.id === id)?.loading, true)
+  expect((await browser.state()).tabs.find((one) => one.id === id)?.url).toBe(addressOf("here", "localhost"))
+  // It may see the one site, and not the other.
+  const seen = await ask(
+    "Allowed",
+    `{ const { url, pendingUrl } = await chrome.tabs.get(${tab}); return [url, pendingUrl] }`,
+  )
+  expect(seen).toEqual([null, addressOf("silent", "127.0.0.1")])
+  expect(await ask("Allowed", "{ await chrome.tabs.captureVisibleTab() }")).toMatch("permission is required")
+})
+
 test("an extension's own page in a tab hears what is sent to that tab", async () => {
   const own = `(await chrome.tabs.query({ url: chrome.runtime.getURL("page.html") }))[0].id`
   expect(await ask("Bare", `chrome.tabs.sendMessage(${own}, "you")`)).toBe("heard you")

@@ -19,6 +19,8 @@ let heard: ReadonlyArray<readonly [referrer: string | undefined, site: unknown, 
 const answer = async (request: IncomingMessage, response: ServerResponse) => {
   const { url = "/", headers } = request
   const { pathname, searchParams } = new URL(url, "http://site")
+  if (pathname === "/silent") return
+  if (pathname === "/empty") return response.writeHead(204).end()
   response.setHeader("content-type", "text/html")
   if (pathname === "/members") response.setHeader("set-cookie", ["strict=1; SameSite=Strict", "lax=1; SameSite=Lax"])
   const received = [headers.cookie, await text(request)].filter(Boolean).join(" ")
@@ -118,6 +120,19 @@ test.each([
     await browser.send({ _tag: "CloseTab", id: opened!.id })
     // No cookie goes along with what another site has posted.
     expect(heard).toEqual([[`${HERE}/`, "cross-site", body.includes("post") ? "sent=1" : "lax=1"]])
+  },
+)
+
+test.each(["/empty", "/silent"])(
+  "what a page writes into a new tab isn't shown under the address of %s",
+  async (path) => {
+    await open(`<button ${FILLS} onclick="bank = window.open('${OTHER}${path}')">Open</button>`)
+    const { activeTabId } = await browser.state()
+    await click("left")
+    await browser.until("the tab", (state) => state.activeTabId !== activeTabId)
+    await browser.runInPage(activeTabId!, `bank.document.body.innerHTML = "My Bank <input type=password>"`)
+    await eventually(async () => activeTabOf(await browser.state())?.url, "about:blank")
+    await browser.runInPage(activeTabId!, "bank.close()")
   },
 )
 

@@ -98,6 +98,8 @@ export interface Page {
   readonly handle: (handlers: PageHandlers) => void
   readonly isDestroyed: () => boolean
   readonly url: () => string
+  /** Nothing has come from its address yet, and the page that opened it can fill the blank document that is there. */
+  readonly isOpeners?: () => boolean
   readonly title: () => string
   readonly isLoading: () => boolean
   /** Media playing, being captured, unsaved input, or a frame in use: the page must not be put to sleep. */
@@ -111,6 +113,8 @@ export interface Page {
   readonly zoom: () => number
   readonly setZoom: (factor: number) => void
   readonly load: (url: string) => void
+  /** The same by somebody else than the user: its address counts only once the page is there. */
+  readonly lead?: (url: string) => void
   /** The page opens the address in a new tab behind it, as it would by a link of its own. */
   readonly openLink: (url: string) => void
   /** For programs. */

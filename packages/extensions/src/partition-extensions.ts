@@ -427,7 +427,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   #renewActions(page: NativePage): void {
-    for (const extension of this.all) extension.leftPage(page.id, page.url)
+    for (const extension of this.all) extension.leftPage(page.id, page.here)
     this.apis.rules.forgetPage(page)
     this.emit("action", undefined)
   }

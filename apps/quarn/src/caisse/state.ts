@@ -45,6 +45,8 @@ export interface TillState {
    * tells of them isn't taken over.
    */
   readonly ownTickets: Set<string>
+  /** Those of them whose last change another tab of the till made: there is nothing to save from here. */
+  readonly otherTabsTickets: Set<string>
   readonly saves: SaveOrder
   /** Tickets that were settled or voided here: a save that still waits would open one again. */
   readonly closedTickets: Set<string>
@@ -90,6 +92,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   press: { onScrim: false, swallowClick: false, sheet: undefined },
   pendingSave: null,
   ownTickets: new Set(),
+  otherTabsTickets: new Set(),
   saves: new SaveOrder(),
   closedTickets: new Set(),
   leavingTickets: new Map(),

@@ -25,7 +25,7 @@ export interface ShownItem {
 }
 
 interface MenuPage {
-  readonly url: string
+  readonly here: string
 }
 
 /** What was clicked. On the toolbar button there is no request. */
@@ -62,7 +62,7 @@ const isShown = (item: MenuItemRecord, place: PlaceInFrame): boolean => {
   return (
     item.visible !== false &&
     [item.contexts ?? "page"].flat().some((context) => here.has(context)) &&
-    matches(item.documentUrlPatterns, place.frame?.url ?? place.page.url) &&
+    matches(item.documentUrlPatterns, place.frame?.url ?? place.page.here) &&
     (target === "" || matches(item.targetUrlPatterns, target))
   )
 }
@@ -73,7 +73,7 @@ const clickInfo = (item: MenuItemRecord, { page, request, frame }: PlaceInFrame,
   editable: request?.editable ?? false,
   frameId: frame?.frameId ?? 0,
   ...(frame?.frameId ? { frameUrl: frame.url } : {}),
-  pageUrl: page.url,
+  pageUrl: page.here,
   ...(request?.linkUrl ? { linkUrl: request.linkUrl } : {}),
   ...(request?.sourceUrl ? { srcUrl: request.sourceUrl, mediaType: request.image ? "image" : "video" } : {}),
   ...(request?.selection ? { selectionText: request.selection } : {}),

@@ -60,7 +60,8 @@ export const checkWindow = (id: number | null | undefined): void => {
 export const resolveUrl = ({ extension }: Caller, url: string): string => {
   const address = URL.parse(url, `${extension.origin}/`)?.href
   if (address === undefined) throw new Error(`Invalid url: "${url}".`)
-  if (/^(javascript|data):/i.test(address)) throw new Error(`Cannot open "${url}".`)
+  // Files are the user's alone: no site that was granted includes them.
+  if (/^(javascript|data|(view-source:)*file):/i.test(address)) throw new Error(`Cannot open "${url}".`)
   return address
 }
 

@@ -59,7 +59,7 @@ export const makeNavigationEvents = (places: Pick<WholePartition, "tabs" | "worl
       if (document.isHere) tell("onCompleted", page, tree.main)
     })
     tree.on("movedInPage", ({ frame, url }) => {
-      const before = page.url
+      const before = page.here
       const isFragment = url.replace(/#.*$/s, "") === before.replace(/#.*$/s, "") && url.includes("#")
       const name = isFragment ? "onReferenceFragmentUpdated" : "onHistoryStateUpdated"
       tell(name, page, frame, { url, transitionType: "link", transitionQualifiers: [] })

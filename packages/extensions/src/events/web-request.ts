@@ -97,7 +97,7 @@ export const makeWebRequests = (
     const details = { ...asked, url, tabId: page.tabId, challenger: { host, port }, timeStamp: Date.now() }
     const isDocument = challenge.type.endsWith("_frame")
     for (const extension of all()) {
-      const isOpen = extension.reaches(url) && (isDocument || extension.reaches(page.url))
+      const isOpen = extension.reaches(url) && (isDocument || extension.reaches(page.here))
       const mayAnswer = extension.has("webRequestAuthProvider") && isOpen
       const isAsked = mayAnswer && (await extension.hears("webRequest.onAuthRequired"))
       const answer = isAsked ? await extension.send({ _tag: "SignIn", details }) : undefined

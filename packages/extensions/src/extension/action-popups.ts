@@ -40,7 +40,7 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
       this.#shown?.extension === extension && String(this.#shown.popup.id) === id ? this.#shown.popup : undefined
     const ownPage = ({ origin }: LoadedExtension, id: string) => {
       const page = tabs.pageWith(Number(id))
-      return page?.url.startsWith(`${origin}/`) ? page : undefined
+      return page?.here.startsWith(`${origin}/`) ? page : undefined
     }
     this.pageAround = (extension, frame) => {
       const [, kind, id = ""] = /^ferrune-(popup|page)-(\d+)/.exec(frame) ?? []
@@ -55,8 +55,8 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
       },
       /** Where its documents stand for the user. */
       "views.places": ({ extension }) => {
-        const own = tabs.all.filter(({ page }) => page?.url.startsWith(`${extension.origin}/`))
-        const inTabs = own.map(({ id, page }) => ({ contextType: "TAB", documentUrl: page?.url, tabId: id }))
+        const own = tabs.all.filter(({ page }) => page?.here.startsWith(`${extension.origin}/`))
+        const inTabs = own.map(({ id, page }) => ({ contextType: "TAB", documentUrl: page?.here, tabId: id }))
         const popup = this.isOpenOf(extension) ? this.#shown?.popup : undefined
         const atButton = { contextType: "POPUP", documentUrl: popup?.url, tabId: -1 }
         return [...(popup ? [atButton] : []), ...inTabs].map((one) => ({ ...one, frameId: 0, windowId: MAIN_WINDOW }))

@@ -30,8 +30,8 @@ export const followPageRules = (
   changed: () => void,
 ): ((extension: LoadedExtension) => void) => {
   const holds = async (tab: AwakeTab, { pageUrl, css = [], isBookmarked }: PageCondition): Promise<boolean> =>
-    URL.canParse(tab.page.url) &&
-    (pageUrl === undefined || (await isAt(pageUrl, tab.page.url))) &&
+    URL.canParse(tab.page.here) &&
+    (pageUrl === undefined || (await isAt(pageUrl, tab.page.here))) &&
     (isBookmarked ?? tabs.placeOf(tab).isPinned) === tabs.placeOf(tab).isPinned &&
     (css.length === 0 || (css.every(isPlainSelector) && (await hasElements(tab, css))))
 

@@ -37,7 +37,7 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
       return tab
     },
     /** The one that shows the calling document. */
-    own: () => ifAny(tabs.listed.find(({ page }) => page?.url && page.url === url)),
+    own: () => ifAny(tabs.listed.find(({ page }) => page?.here && page.here === url)),
     listed: () => tabs.listed.map(hand),
     /** In the window that the user is in. */
     inFront: () => tabs.inFront.map(hand),

@@ -17,6 +17,6 @@ export const describeFrame = (
     documentId: frame.document.id,
     documentLifecycle: "active",
     processId: -1,
-    url: frameId === 0 ? page.url : frame.url,
+    url: frameId === 0 ? page.here : frame.url,
   }
 }

@@ -32,8 +32,8 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
   const awake = () => tabs.get(id).page
 
   const checkPicture = () => {
-    const { id: page, url } = awake()
-    if (!extension.mayPicture(page, url))
+    const { id: page, here } = awake()
+    if (!extension.mayPicture(page, here))
       throw new Error("Either the '<all_urls>' or 'activeTab' permission is required.")
   }
 
@@ -64,7 +64,7 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       if (entries[index + delta] === undefined) return false
       const { row } = find()
       if (row) profile.tabs.holdPlace(row.id)
-      page.step(delta)
+      page.step(delta, false)
       return true
     },
     reload: (ignoringCache?: boolean) => {
@@ -149,7 +149,7 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
     /** The page that shows a document of the extension's own over the whole tab. */
     ownPage: (): number | undefined => {
       const { page } = find()
-      return page?.url.startsWith(`${extension.origin}/`) ? page.id : undefined
+      return page?.here.startsWith(`${extension.origin}/`) ? page.id : undefined
     },
     whenClosed: (): Promise<void> => {
       const { promise, resolve } = Promise.withResolvers<void>()

@@ -221,7 +221,7 @@ export class Tabs extends Emitter<TabsEvents> {
   /** To another address, which never becomes that of a pin. */
   lead({ page, row }: ExtensionTab, url: string): void {
     if (row) this.#sidebar.load(row.id, url)
-    else void page?.load(url)
+    else void page?.load(url, false)
   }
 
   openerOf({ row }: ExtensionTab): ExtensionTab | undefined {
@@ -229,7 +229,7 @@ export class Tabs extends Emitter<TabsEvents> {
   }
 
   urlOf({ page, row }: ExtensionTab): string {
-    return page?.url || (row?.url ?? "")
+    return page?.isOpeners ? "about:blank" : page?.here || (row?.url ?? "")
   }
 
   titleOf({ page, row }: ExtensionTab): string {

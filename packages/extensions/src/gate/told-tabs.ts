@@ -30,6 +30,7 @@ export const tellTab = (tabs: Tabs, tab: ExtensionTab, extension: LoadedExtensio
   const isActive = tabs.isActive(tab)
   const bounds = page?.view.bounds
   const opener = tabs.openerOf(tab)
+  const next = page?.navigation.destination
   const place = { url: tabs.urlOf(tab), title: tabs.titleOf(tab), favicon: tabs.faviconOf(tab) }
   return {
     id,
@@ -52,12 +53,13 @@ export const tellTab = (tabs: Tabs, tab: ExtensionTab, extension: LoadedExtensio
     lastAccessed: isActive ? Date.now() : (row?.lastShown ?? Date.now()),
     ...(opener ? { openerTabId: opener.id } : {}),
     ...whereabouts(maySee(tabs, tab, extension), place),
+    ...(next && (extension.has("tabs") || extension.reaches(next)) ? { pendingUrl: next } : {}),
   }
 }
 
 /** The user pressed something of the extension's there. Gives what that may know of the tab then. */
 export const openTab = (tabs: Tabs, tab: AwakeTab, extension: LoadedExtension): object => {
-  extension.call(tab.page.id, tab.page.url)
+  extension.call(tab.page.id, tab.page.here)
   return tellTab(tabs, tab, extension)
 }
 

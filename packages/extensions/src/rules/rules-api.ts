@@ -217,7 +217,7 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     ) => {
       const { tabId, minTimeStamp = 0 } = filter ?? {}
       const tab = tabId === undefined || tabId === -1 ? undefined : tabs.get(tabId)
-      if (!extension.has("declarativeNetRequestFeedback") && !(tab && extension.isCalledOn(tab.page.id, tab.page.url)))
+      if (!extension.has("declarativeNetRequestFeedback") && !(tab && extension.isCalledOn(tab.page.id, tab.page.here)))
         throw new Error(
           "The extension must have the declarativeNetRequestFeedback permission or have activeTab granted for the specified tab ID in order to call this function.",
         )

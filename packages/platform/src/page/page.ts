@@ -153,6 +153,16 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.isDestroyed ? "" : this.navigation.url
   }
 
+  /** Where the page is, whatever it is on its way to. Who asks what may be done there goes by this. */
+  get here(): string {
+    return this.isDestroyed ? "" : this.navigation.present || this.url
+  }
+
+  /** What it shows, the page that opened it can have written. */
+  get isOpeners(): boolean {
+    return !this.isDestroyed && this.navigation.present === "" && this.pages.popups.openerOf(this) !== undefined
+  }
+
   get title(): string {
     return this.isDestroyed ? "" : this.navigation.title
   }
@@ -213,9 +223,9 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   /** Resolves when the load has settled, finished or failed. */
-  async load(url: string): Promise<void> {
+  async load(url: string, isUsers?: boolean): Promise<void> {
     this.lastAct.byUser()
-    if (!this.isDestroyed && !this.pages.popups.handOver(this, url)) await this.navigation.load(url)
+    if (!this.isDestroyed && !this.pages.popups.handOver(this, url)) await this.navigation.load(url, isUsers)
   }
 
   /** Settles when it has loaded something, or is gone. */
@@ -239,9 +249,9 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (!this.isDestroyed) void this.navigation.restore(history)
   }
 
-  step(delta: -1 | 1): void {
+  step(delta: -1 | 1, isUsers?: boolean): void {
     this.lastAct.byUser()
-    if (!this.isDestroyed) void this.navigation.step(delta)
+    if (!this.isDestroyed) void this.navigation.step(delta, isUsers)
   }
 
   reload(ignoringCache = false): void {

@@ -21,6 +21,7 @@ import { LocalFiles } from "./navigation/local-files.ts"
 import { RequestRules } from "./navigation/request-rules.ts"
 import { RequestWatch } from "./navigation/request-watch.ts"
 import { ServedPages } from "./navigation/served-pages.ts"
+import { WorkerRequests } from "./navigation/worker-requests.ts"
 import { NativePage } from "./page.ts"
 import { watchNavigations } from "./running/flood.ts"
 import { FloodBrake } from "./running/flood-brake.ts"
@@ -54,7 +55,7 @@ export class Pages extends Emitter<PagesEvents> {
   /** Hears of every target of a page, also of one that is only kept ready, before it loads anything. */
   prepareTarget: PrepareTarget | undefined
   /** Hears of each worker that pages share before it runs. */
-  prepareWorker: PageTargets["prepareWorker"]
+  prepareWorker: ((worker: DevToolsSession, url: string) => Promise<unknown>) | undefined
   /** Hears of each new frame as soon as it has a session. No page loads in the partition before this settles. */
   preparePartition: ((partition: string, session: DevToolsSession) => Promise<void>) | undefined
   /** Agrees to what follows from a program's act when nobody does anything there any more. */
@@ -225,7 +226,9 @@ export class Pages extends Emitter<PagesEvents> {
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget", undefined, { timeout: 0 })
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
-    targets.prepareWorker = (worker, url) => this.prepareWorker?.(worker, url)
+    const workers = new WorkerRequests(devtools, () => this.all, this.rules)
+    targets.prepareWorker = (worker, { targetId, url }) =>
+      Promise.all([this.prepareWorker?.(worker, url), unlessGone(workers.watch(targetId, url))])
     targets.on("popup", (target) => {
       this.popups.expect(target, () => this.all.flatMap(({ frames }) => frames))
       const openedIn = this.#byTarget.get(target.openerId)?.frame?.tree.get(target.openerFrameId)

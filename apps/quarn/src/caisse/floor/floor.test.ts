@@ -53,6 +53,16 @@ test.each(["open", "away"] as const)("a ticket moves to another table while the 
   expect([...register.tables.keys()]).toEqual(["t3"])
 })
 
+test("a move that is answered late leaves the sheet open that is open by then", async () => {
+  const { till } = openRoom()
+  await serveTable(till)
+  for (const action of ["table:t1", "transfer"]) await till.tap(action)
+  till.slowness = 3000
+  for (const action of ["moveto:t2", "sheet:close", "topay", "pm:cash"]) await till.tap(action)
+  await till.pass(7000)
+  expect([till.notices, till.pos.sheet()?.kind]).toEqual([["Table transférée"], "cash"])
+})
+
 test("of two tables that are tapped quickly the ticket names the one that it has", async () => {
   const { till, register } = openRoom()
   await serveTable(till)

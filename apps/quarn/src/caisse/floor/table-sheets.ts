@@ -2,7 +2,7 @@ import { cancelOr, choices, group, textInput } from "../items/fields.ts"
 import { html, type Markup, NOTHING } from "../markup/html.ts"
 import { sheetShell } from "../markup/sheet-shell.ts"
 import type { TableState } from "../records/register-state.ts"
-import type { SheetOf } from "../records/sheets.ts"
+import type { OpenSheet, SheetOf } from "../records/sheets.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { openTableTicket } from "../ticket/current-ticket.ts"
 import { isUnsaved, persistTicket, saveChanges, saveTicket } from "../ticket/save-ticket.ts"
@@ -15,6 +15,12 @@ const labelOf = ({ settings }: Till, tableId: string): string => settings.tableO
 const assumeTable = ({ state }: Till, tableId: string, entry: TableState | null): void => {
   const { [tableId]: _before, ...others } = state.register.tables
   state.register.tables = entry === null ? others : { ...others, [tableId]: entry }
+}
+
+/** The user may have gone on to another sheet while the register answered. */
+const closeAnswered = (till: Till, sheet: OpenSheet | null): void => {
+  if (till.state.sheet === sheet) till.state.sheet = null
+  till.render()
 }
 
 const assumeMoved = (till: Till, ticket: Ticket, tableId: string): void => {
@@ -63,14 +69,15 @@ export const transferSheet = ({ state, settings }: Till): Markup => {
 
 /** The register has yet to take the ticket, maybe since others sit at its table: it is saved at the new one. */
 const saveElsewhere = async (till: Till, ticket: Ticket, tableId: string): Promise<void> => {
+  const { sheet } = till.state
   Object.assign(ticket, { tableId, label: `Table ${labelOf(till, tableId)}` })
   const { status } = await persistTicket(till, true)
-  till.open(null)
+  closeAnswered(till, sheet)
   if (status < 400) till.toast("Table transférée", "success")
 }
 
 export const moveTicketTo = async (till: Till, toTableId: string): Promise<void> => {
-  const { ticket } = till.state
+  const { ticket, sheet } = till.state
   if (ticket === null) return
   if (ticket.no === null && isUnsaved(till, ticket.id)) return saveElsewhere(till, ticket, toTableId)
   // A save that arrives later, or waits in the queue, would put the ticket back.
@@ -83,7 +90,7 @@ export const moveTicketTo = async (till: Till, toTableId: string): Promise<void>
   if (till.state.ticket?.id === ticket.id) Object.assign(till.state.ticket, { tableId, label })
   // What waits of it would take the table that it left.
   if (offline) void saveTicket(till, { ...ticket, tableId, label })
-  till.open(null)
+  closeAnswered(till, sheet)
   till.toast("Table transférée", "success")
 }
 
@@ -115,8 +122,7 @@ export const saveReservation = async (till: Till): Promise<void> => {
   if (status >= 400) return till.toast("Impossible", "error")
   if (offline) assumeTable(till, tableId, { status: "reserved", ...reservation })
   else till.register.absorb(j)
-  if (till.state.sheet === sheet) till.state.sheet = null
-  till.render()
+  closeAnswered(till, sheet)
   till.toast("Réservation enregistrée", "success")
 }
 

@@ -52,6 +52,20 @@ test("while a ticket is paid a scanner sells nothing and presses no button", asy
   expect(pressed).toBe(true)
 })
 
+test.each([SHIRT, "20000004", "QEVC0123456789AB"])("%s scanned over the cash sheet is no money", async (code) => {
+  const till = openShop()
+  await scan(till, SHIRT)
+  await till.tap("topay")
+  await till.tap("pm:cash")
+  await till.press("6", "0")
+  await till.pass(500)
+  await scan(till, code)
+  expect(till.pos.sheet()).toMatchObject({ kind: "cash", entry: "60" })
+  expect(till.notices).toEqual([`Code non pris en compte : ${code}`])
+  await till.press("Enter")
+  expect(till.pos.pay()?.payments).toEqual([{ method: "cash", amount: 49, tendered: 60, change: 11 }])
+})
+
 test("a loyalty card brings its customer, whatever is on the screen", async () => {
   const till = openShop()
   await scan(till, SHIRT)
@@ -59,6 +73,19 @@ test("a loyalty card brings its customer, whatever is on the screen", async () =
   await scan(till, "QEVC0123456789AB")
   expect(till.notices).toEqual(["Alice Durand rattaché à la note"])
   expect(till.text).toContain("Alice Durand")
+})
+
+test("a loyalty card that is answered late isn't the next customer's", async () => {
+  const till = openShop()
+  await scan(till, SHIRT)
+  till.slowness = 4000
+  await scan(till, "QEVC0123456789AB")
+  till.slowness = 0
+  for (const action of ["topay", "pm:card", "settle", "receipt-new"]) await till.tap(action)
+  await scan(till, SHIRT)
+  await till.pass(5000)
+  expect(till.notices.at(-1)).toBe("Alice Durand n’a pas été rattaché : la note a changé entre-temps")
+  expect(till.pos.client()).toBeNull()
 })
 
 test("a code in the search field is sold, and leaves the field", async () => {

@@ -1,5 +1,6 @@
 import type { TillElement, TillKeyEvent } from "../environment.ts"
-import { keypadKey } from "../payment/keypads.ts"
+import { keypadKey, openKeypad } from "../payment/keypads.ts"
+import type { OpenSheet } from "../records/sheets.ts"
 import { closeSheet } from "../sheets/sheet-router.ts"
 import { typePin } from "../sheets/staff-sign-in.ts"
 import type { Till } from "../till.ts"
@@ -32,6 +33,34 @@ const createsClient: Rule = ({ state, act }, { key }, field) => {
   const creates = key === "Enter" && state.sheet?.kind === "client" && state.sheet.create && field?.id.startsWith("nc-")
   if (creates) act("client-create")
   return Boolean(creates)
+}
+
+/** What no keypad takes, or an article has. */
+const isCode = (till: Till, text: string): boolean =>
+  text.length >= SHORTEST_CODE && (!/^\d{0,6}([.,]\d*)?$/.test(text) || codeLookup(till, text) !== undefined)
+
+/** A scan over a sheet is no amount to confirm, and no press on the button that has the focus. */
+const dropsScanOverSheet = (): Rule => {
+  const buffer = new ScanBuffer()
+  let over: OpenSheet | null = null
+  let before = {}
+  return (till, { key }, field) => {
+    const { sheet } = till.state
+    if (sheet === null || field !== null) return false
+    if (sheet !== over) buffer.take()
+    over = sheet
+    const keypad = openKeypad(till)
+    if (key !== "Enter") {
+      if (key.length === 1 && buffer.type(key, Date.now())) before = { entry: keypad?.entry, fresh: keypad?.fresh }
+      return false
+    }
+    const code = buffer.take()
+    if (!isCode(till, code)) return false
+    if (keypad !== null) Object.assign(keypad, before)
+    till.render()
+    till.toast(`Code non pris en compte : ${code}`, "error")
+    return true
+  }
 }
 
 /** Outside fields the keyboard is the keypad of the sheet. */
@@ -121,6 +150,7 @@ export const listenForKeys = (till: Till): void => {
   const rules = [
     closesWithEscape,
     createsClient,
+    dropsScanOverSheet(),
     typesOnKeypad,
     scannerRule(),
     takesSearchedCode,

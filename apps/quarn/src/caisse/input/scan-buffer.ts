@@ -6,9 +6,11 @@ export class ScanBuffer {
   #text = ""
   #at = 0
 
-  type(character: string, now: number): void {
+  /** Answers whether a new code begins. */
+  type(character: string, now: number): boolean {
     this.#text = now - this.#at > PAUSE_MS ? character : this.#text + character
     this.#at = now
+    return this.#text === character
   }
 
   take(): string {

@@ -10,6 +10,7 @@ import { type CodeTarget, cardCodeOf, codeLookup, giftCodeOf } from "./codes.ts"
 type ClientReply = Omit<RegisterReply, "client"> & { readonly client?: ClientRecord }
 
 const attachByCard = async (till: Till, code: string): Promise<void> => {
+  const { ticket } = till.state
   let reply: ClientReply
   try {
     reply = (await till.register.ask(`/api/clients?lite=1&card=${encodeURIComponent(code)}`)).j as ClientReply
@@ -19,6 +20,10 @@ const attachByCard = async (till: Till, code: string): Promise<void> => {
   }
   if (!reply.ok || !reply.client) {
     till.toast(reply.message || "Carte de fidélité inconnue dans cet établissement", "error")
+    return
+  }
+  if (ticket !== null && till.state.ticket?.id !== ticket.id) {
+    till.toast(`${reply.client.name} n’a pas été rattaché : la note a changé entre-temps`, "error")
     return
   }
   if (till.state.ticket === null) openCounterTicket(till)

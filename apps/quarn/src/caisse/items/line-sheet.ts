@@ -109,9 +109,7 @@ export const lineVerbs: Readonly<Record<string, Verb>> = {
   }),
   seat: onLine((till, line, seat) => {
     line.seat = Number(seat) || 0
-    // The sheet saves it, or whoever leaves the ticket.
-    if (till.state.ticket !== null) till.state.ownTickets.add(till.state.ticket.id)
-    till.render()
+    changed(till)
   }),
   "line-save": onLine((till) => {
     till.state.sheet = null

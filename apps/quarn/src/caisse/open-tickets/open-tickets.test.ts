@@ -102,3 +102,12 @@ test.each<[string, string, number]>([
   await till.pass(400)
   expect(register.tickets.get(id)?.total).toBe(total)
 })
+
+test("a discount goes with the last article it was for", async () => {
+  const { till, register, id } = await withWaitingSale()
+  const lineId = register.tickets.get(id)?.lines[0]?.lineId
+  for (const action of [`jumpticket:${id}`, "discount", "disc:pct:20", `qdec:${lineId}`, "prod:shirt"])
+    await till.tap(action)
+  await till.pass(400)
+  expect(register.tickets.get(id)).toMatchObject({ discount: null, total: 49 })
+})

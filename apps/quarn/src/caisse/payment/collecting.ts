@@ -1,7 +1,7 @@
 import type { SplitMode } from "../records/payment.ts"
 import type { Payment } from "../records/sale.ts"
 import { r2, ticketTotal } from "../rules/money.ts"
-import { typedAmount } from "../rules/typed-amount.ts"
+import { readAmount, typedAmount } from "../rules/typed-amount.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, newPayState, partToCollect } from "./amounts.ts"
 
@@ -53,12 +53,17 @@ export const startPaying = (till: Till): void => {
   void till.register.poll()
 }
 
-/** What the next payment may take; tells the user when that is nothing. */
+/** What the next payment may take; tells the user when that is nothing, or when nobody can read how much. */
 export const partOrNotice = (till: Till): number => {
   const paying = beingPaid(till)
   if (paying === null) return 0
+  const { splitMode, entry } = paying.pay
   const part = partToCollect(paying.ticket, paying.pay)
-  if (part <= 0) till.toast(paying.pay.splitMode === "item" ? "Sélectionnez des articles" : "Déjà soldé")
+  if (part <= 0) till.toast(splitMode === "item" ? "Sélectionnez des articles" : "Déjà soldé")
+  else if (splitMode === "amount" && Number.isNaN(readAmount(entry))) {
+    till.toast("Indiquez le montant à encaisser.", "error")
+    return 0
+  }
   return part
 }
 

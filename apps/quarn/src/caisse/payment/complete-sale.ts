@@ -1,10 +1,11 @@
-import type { Sale } from "../records/sale.ts"
+import type { Payment, Sale } from "../records/sale.ts"
 import type { Ticket } from "../records/ticket.ts"
 import type { RegisterReply } from "../register/register-client.ts"
-import { eur, r2 } from "../rules/money.ts"
+import { centsOf, eur, r2 } from "../rules/money.ts"
 import { closeTicket, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { isUnsaved, saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
+import { paymentLabel } from "./labels.ts"
 import { recordDeferredCheques } from "./record-deferred-cheques.ts"
 
 export const saleOf = (sales: ReadonlyArray<Sale> | undefined, ticketId: string): Sale | undefined =>
@@ -15,8 +16,10 @@ const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
   return loyalty ? `${spent} · +${loyalty.earned ?? 0} pts` : spent
 }
 
+type Sold = Pick<Sale, "ticketId" | "items">
+
 /** A ticket of what was added after the register had sold the rest, which the till learned late. */
-const addedSince = (till: Till, { ticketId, items = [] }: Sale): Ticket | null => {
+const addedSince = (till: Till, { ticketId, items = [] }: Sold): Ticket | null => {
   const { state, newId } = till
   const ticket = state.ticket?.id === ticketId ? state.ticket : state.register.tickets[ticketId]
   const sold = new Map(items.map(({ lineId, qty }) => [lineId, qty]))
@@ -33,6 +36,24 @@ const keepOpen = (till: Till, ticket: Ticket): void => {
   till.toast("Les articles ajoutés depuis attendent sur un nouveau ticket.")
 }
 
+/** What each way to pay came to. */
+const sumsOf = (till: Till, payments: ReadonlyArray<Payment>): string => {
+  const cents = new Map<string, number>()
+  for (const { method, amount } of payments) cents.set(method, (cents.get(method) ?? 0) + centsOf(amount))
+  return [...cents]
+    .map(([method, sum]) => `${paymentLabel(till, { method })} ${eur(sum / 100)}`)
+    .sort()
+    .join(", ")
+}
+
+/** An earlier try may have made the sale, before the customer chose to pay otherwise. */
+const tellOtherPayments = (till: Till, { payments }: Sale, entered: ReadonlyArray<Payment> | undefined): void => {
+  if (payments === undefined || entered === undefined) return
+  const booked = sumsOf(till, payments)
+  if (booked === sumsOf(till, entered)) return
+  till.toast(`La vente était déjà enregistrée : ${booked}. Le paiement saisi depuis n’est pas compté.`, "error")
+}
+
 const tellPage = ({ environment }: Till, reply: RegisterReply): void => {
   try {
     environment.window.dispatchEvent?.(new CustomEvent("qev:sale", { detail: { sale: reply.sale, resp: reply } }))
@@ -42,7 +63,7 @@ const tellPage = ({ environment }: Till, reply: RegisterReply): void => {
 }
 
 /** Closes a sold ticket here, and answers whether something was added since, which then waits on a ticket of its own. */
-const closeSold = (till: Till, sale: Sale): boolean => {
+const closeSold = (till: Till, sale: Sold): boolean => {
   const rest = addedSince(till, sale)
   closeTicket(till, sale.ticketId)
   till.state.ownTickets.delete(sale.ticketId)
@@ -50,18 +71,22 @@ const closeSold = (till: Till, sale: Sale): boolean => {
   return rest !== null
 }
 
-/** A ticket that was to be saved is sold: by an earlier try from here, or by another till. */
-export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale: Sale }): void => {
+/** A ticket that was to be saved is open no more. */
+export const closeLate = (till: Till, reply: RegisterReply, sold: Sold): void => {
   const { state, register } = till
+  const isCurrent = state.ticket?.id === sold.ticketId
+  state.unconfirmedTickets.delete(sold.ticketId)
+  register.absorb(reply)
+  if (!closeSold(till, sold) && isCurrent) tellClosedElsewhere(till)
+  till.render()
+}
+
+/** The same, when the register tells of its sale: by an earlier try from here, or by another till. */
+export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale: Sale }): void => {
+  const { ticket, unconfirmedTickets } = till.state
   const { ticketId } = reply.sale
-  const isCurrent = state.ticket?.id === ticketId
-  if (isCurrent && state.unconfirmedTickets.has(ticketId)) completeSale(till, reply)
-  else {
-    state.unconfirmedTickets.delete(ticketId)
-    register.absorb(reply)
-    if (!closeSold(till, reply.sale) && isCurrent) tellClosedElsewhere(till)
-    till.render()
-  }
+  if (ticket?.id === ticketId && unconfirmedTickets.has(ticketId)) completeSale(till, reply)
+  else closeLate(till, reply, reply.sale)
 }
 
 /** The ticket is sold: shows its receipt. */
@@ -69,15 +94,17 @@ export const completeSale = (till: Till, reply: RegisterReply): void => {
   const { state, register } = till
   const { sale, nativePrint = null, loyalty = null, redeemed = null } = reply
   if (sale === undefined) return
-  state.unconfirmedTickets.delete(sale.ticketId)
+  const wasTried = state.unconfirmedTickets.delete(sale.ticketId)
+  const entered = wasTried && state.ticket?.id === sale.ticketId ? state.pay?.payments : undefined
   state.heldReply = null
-  if (state.ticket?.id === sale.ticketId) recordDeferredCheques(till, reply, state.pay?.payments, state.client)
+  recordDeferredCheques(till, sale)
   register.absorb(reply)
   state.lastSale = { sale, document: nativePrint, loyalty, redeemed, printed: false }
   closeSold(till, sale)
   state.view = "floor"
   till.open({ kind: "receipt" })
   till.toast(`Encaissement validé · ${eur(r2(sale.total + (sale.tip ?? 0)))}${pointsText(reply)}`, "success")
+  tellOtherPayments(till, sale, entered)
   till.addOns.tell("afterSettle", reply)
   tellPage(till, reply)
 }

@@ -81,7 +81,7 @@ export const tipSheet = (till: Till, sheet: SheetOf<"tip">): Markup => {
   })
 }
 
-const openKeypad = (till: Till) => openSheetOf(till, "cash") ?? openSheetOf(till, "tip")
+export const openKeypad = (till: Till) => openSheetOf(till, "cash") ?? openSheetOf(till, "tip")
 
 /** One key of the keypad on the screen, or of the keyboard. */
 export const keypadKey = (till: Till, key: string): void => {

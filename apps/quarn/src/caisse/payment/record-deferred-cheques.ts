@@ -1,15 +1,37 @@
-import type { Client } from "../records/client.ts"
-import type { Payment } from "../records/sale.ts"
-import type { Payload, RegisterReply } from "../register/register-client.ts"
+import type { Payment, Sale } from "../records/sale.ts"
+import type { Payload } from "../register/register-client.ts"
 import { centsOf } from "../rules/money.ts"
+import { keptEntries } from "../ticket/kept-entries.ts"
 import type { Till } from "../till.ts"
 
 const RETRY_MS = 1500
 const ATTEMPTS = 3
 const FAILED = "Chèque différé non enregistré dans la liste"
 
-const chequesOf = (payments: ReadonlyArray<Payment>): ReadonlyArray<Payload> =>
-  payments.flatMap(({ ref, chq, amount }) => (ref && chq ? [{ id: ref, amountC: centsOf(amount), ...chq }] : []))
+/** A cheque as it was handed to the register with its ticket. */
+interface SentCheque {
+  readonly at: string
+  readonly ticketId: string
+  readonly cheque: { readonly id: string; readonly amountC: number } & NonNullable<Payment["chq"]>
+  readonly whose: Payload
+}
+
+/** Only the till knows a cheque's details, and the answer to its settlement may get lost. */
+const sent = keptEntries<SentCheque>("chq")
+
+const chequesEntered = (till: Till): ReadonlyArray<Omit<SentCheque, "at">> => {
+  const { ticket, pay, client } = till.state
+  if (ticket === null || pay === null) return []
+  const whose = client ? { clientId: client.id, clientName: client.name } : {}
+  return pay.payments.flatMap(({ ref, chq, amount }) =>
+    ref && chq ? [{ ticketId: ticket.id, cheque: { id: ref, amountC: centsOf(amount), ...chq }, whose }] : [],
+  )
+}
+
+/** To be called before the ticket is settled. */
+export const keepDeferredCheques = (till: Till): void => {
+  for (const entry of chequesEntered(till)) sent.keep(till, entry.cheque.id, entry)
+}
 
 const record = async (till: Till, body: Payload, count: number, attemptsLeft: number): Promise<void> => {
   const again = () => till.environment.setTimeout(() => void record(till, body, count, attemptsLeft - 1), RETRY_MS)
@@ -26,15 +48,29 @@ const record = async (till: Till, body: Payload, count: number, attemptsLeft: nu
   }
 }
 
+const isPaidWith = (payments: ReadonlyArray<Payment>, { cheque }: Pick<SentCheque, "cheque">): boolean =>
+  payments.some(
+    ({ method, amount, ref }) =>
+      method === "cheque" && centsOf(amount) === cheque.amountC && (ref ?? cheque.id) === cheque.id,
+  )
+
 /** Puts the cheques of a sale on the list of those to cash later. The sale stands whatever comes of it. */
-export const recordDeferredCheques = (
-  till: Till,
-  { sale }: RegisterReply,
-  payments: ReadonlyArray<Payment> = [],
-  client: Client | null = null,
-): void => {
-  const cheques = chequesOf(payments)
-  if (cheques.length === 0 || !sale?.id) return
-  const whose = client ? { clientId: client.id, clientName: client.name } : {}
-  void record(till, { op: "record", saleId: sale.id, cheques, ...whose }, cheques.length, ATTEMPTS)
+export const recordDeferredCheques = (till: Till, { id, ticketId, payments }: Sale): void => {
+  if (!id) return
+  const { ticket, pay } = till.state
+  const entered = ticket?.id === ticketId ? pay?.payments : undefined
+  const known = [...Object.values(sent.all(till)), ...chequesEntered(till)].filter((one) => one.ticketId === ticketId)
+  for (const { cheque } of known) sent.take(till, cheque.id)
+  // An earlier try may have made the sale, with other payments than those entered now.
+  const taken = known.filter((one) => isPaidWith(payments ?? entered ?? [], one))
+  const cheques = [...new Map(taken.map(({ cheque }) => [cheque.id, cheque])).values()]
+  if (cheques.length === 0) return
+  void record(till, { op: "record", saleId: id, cheques, ...taken.at(-1)?.whose }, cheques.length, ATTEMPTS)
+}
+
+/** The same for sales that the till learns of after it went on to something else. */
+export const recordLateCheques = (till: Till, sales: ReadonlyArray<Sale> = []): void => {
+  const waiting = new Set(Object.values(sent.all(till)).map(({ ticketId }) => ticketId))
+  waiting.delete(till.state.ticket?.id ?? "")
+  for (const sale of sales) if (waiting.has(sale.ticketId)) recordDeferredCheques(till, sale)
 }

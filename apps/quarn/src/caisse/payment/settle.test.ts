@@ -87,6 +87,21 @@ test.each<[string, (till: TillAtWork) => Promise<void>]>([
   expect(till.pos.sheet()?.kind).toBe("receipt")
 })
 
+test("who pays otherwise after a sale whose answer was lost is told what was booked", async () => {
+  const { till, register } = openShop()
+  await payForShirt(till)
+  till.road = "lost"
+  await till.tap("settle")
+  till.road = "open"
+  await till.pass(30_000)
+  for (const action of ["payrm:0", "pm:cash", "cash-ok", "settle"]) await till.tap(action)
+  expect(register.sales).toMatchObject([{ payments: [{ method: "card" }] }])
+  expect(till.notices.slice(1)).toEqual([
+    "Encaissement validé · 49,00 €",
+    "La vente était déjà enregistrée : Carte 49,00 €. Le paiement saisi depuis n’est pas compté.",
+  ])
+})
+
 test("a second press while the register works doesn't settle twice", async () => {
   const { till, register } = openShop()
   await payForShirt(till)
@@ -119,6 +134,19 @@ test.each([
   expect(till.notices).toEqual([notice])
   expect(till.pos.cur()?.lines).toHaveLength(1)
   expect(till.text).toContain("Encaissé")
+})
+
+test.each([
+  ["20 €", [{ method: "card", amount: 20 }], []],
+  ["", [{ method: "card", amount: 87 }], []],
+  ["vingt", [], ["Indiquez le montant à encaisser."]],
+  ["1.234,50", [], ["Indiquez le montant à encaisser."]],
+])("a part typed as %j is paid as it says, or not at all", async (typed, payments, notices) => {
+  const till = new TillAtWork({ boot: bootOf(restaurant), register: new StandInRegister(restaurant) })
+  for (const action of ["quick", ...Array(6).fill("prod:burger"), "topay", "split:amount"]) await till.tap(action)
+  await till.type("pay-amount", typed)
+  await till.tap("pm:card")
+  expect([till.pos.pay()?.payments, till.notices]).toEqual([payments, notices])
 })
 
 /** A pizza at table 1 with a customer, half of it paid by card with a tip. */

@@ -12,6 +12,7 @@ import type { Till } from "../till.ts"
 import { beingPaid, payAmounts } from "./amounts.ts"
 import { beforePayment } from "./collecting.ts"
 import { completeSale, saleOf } from "./complete-sale.ts"
+import { keepDeferredCheques } from "./record-deferred-cheques.ts"
 import { recoverSettleTimeout } from "./recover-settlement.ts"
 
 const SETTLE_TIMEOUT_MS = 10_000
@@ -113,9 +114,11 @@ const settledBefore = ({ state }: Till, ticketId: string, { error, sales }: Regi
 /** Something on the way to the register answered in its place: the sale may be made all the same. */
 const saysNothing = ({ status, j }: RegisterAnswer): boolean => status < 400 || (status >= 500 && !j.error)
 
-const takeRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
+const takeRefusal = (till: Till, ticketId: string, { status, j }: RegisterAnswer): void => {
   const code = j.error ?? ""
   if (till.addOns.takes("settleError", code, j, status)) return
+  // An earlier try may have sold it before the service was closed, which takes its sales off the list.
+  else if (code === "no_ticket" && till.state.unconfirmedTickets.has(ticketId)) tellClosedElsewhere(till)
   else if (till.settings.retail && code === "offer_expired") void takeOfferChange(till)
   else till.toast(REFUSALS[code] ?? "Échec", "error")
 }
@@ -137,7 +140,7 @@ const takeAnswer = async (till: Till, ticketId: string, answer: RegisterAnswer):
   if (before !== undefined) return completeSale(till, { ...j, sale: before })
   if (status >= 500 && addOnSettles(till, { attempted: true, status })) return
   if (saysNothing(answer)) await recoverSettleTimeout(till, ticketId)
-  else takeRefusal(till, answer)
+  else takeRefusal(till, ticketId, answer)
 }
 
 const takeFailure = async (till: Till, ticketId: string, error: unknown): Promise<void> => {
@@ -167,6 +170,7 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
       till.toast(OFFER_CHANGED, "error")
       return
     }
+    keepDeferredCheques(till)
     const answer = await register.call("settle", settleRequest(till, ticket, pay), SETTLE_TIMEOUT_MS)
     busy(false)
     register.markContact()

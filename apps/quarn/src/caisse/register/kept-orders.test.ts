@@ -119,6 +119,17 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, ReadonlyArra
     [],
   ],
   [
+    "leaves the table that the first one orders more for",
+    async (a, b) => {
+      await b.tap("table:t1")
+      await tapAll(a, "table:t1", "cat:plats", "prod:burger", "back")
+      await a.pass(1000)
+      await b.tap("back")
+    },
+    [["t1", 34.5]],
+    [],
+  ],
+  [
     "looks on while the first one cashes in",
     async (a) => {
       a.road = "open"

@@ -1,4 +1,4 @@
-import { takeLateSale } from "../payment/complete-sale.ts"
+import { recordLateCheques } from "../payment/record-deferred-cheques.ts"
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import { followRegister } from "../ticket/current-ticket.ts"
 import type { Till } from "../till.ts"
@@ -17,6 +17,7 @@ import {
 import { isTaken, makeReplay } from "./replay.ts"
 import { ReplyOrder } from "./reply-order.ts"
 import { get, post } from "./requests.ts"
+import { makeSoldTickets } from "./sold-tickets.ts"
 
 const isFailure = (error: unknown, reason: RegisterFailure["reason"]): boolean =>
   error instanceof RegisterFailure && error.reason === reason
@@ -83,6 +84,8 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return status === 200 && reply?.tickets ? reply : null
   }
 
+  const soldTickets = makeSoldTickets({ till, fetchState, lastFullStateAt: () => lastFullStateAt, request })
+
   /**
    * What was done before, without an answer, is refused now: the table is taken, by the same ticket or guests. And what is
    * done now may be answered by something on the way that couldn't wait.
@@ -114,7 +117,10 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     const { state } = till()
     const known = state.register.tickets
     absorbState(state, reply)
-    const newerHere = new Set([...order.outdatedIn(reply), ...state.ownTickets])
+    recordLateCheques(till(), reply.sales)
+    const outdated = order.outdatedIn(reply)
+    soldTickets.learn(reply, outdated)
+    const newerHere = new Set([...outdated, ...state.ownTickets])
     const { tickets, tables } = [...newerHere].reduce<OpenTickets>((open, id) => {
       const ticket = known[id]
       return ticket === undefined ? withoutTicket(open, id) : withTicket(open, ticket)
@@ -147,29 +153,13 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return entry
   }
 
-  /**
-   * A sold ticket would be open again if it were saved. It may be sold when its settlement got no answer here, or when its
-   * save waited while others could sell it.
-   */
-  const soldMeanwhile = async ({ op, payload }: OfflineQueueEntry, waited: boolean): Promise<boolean> => {
-    const ticketId = subjectOf(payload) ?? ""
-    const { unconfirmedTickets } = till().state
-    if (op !== "saveTicket" || !(waited || unconfirmedTickets.has(ticketId))) return false
-    await unconfirmedTickets.get(ticketId)
-    const shop = await fetchState()
-    if (shop === null) throw new RegisterFailure("network")
-    const sale = shop.sales?.find((one) => one.ticketId === ticketId)
-    if (sale === undefined || shop.tickets?.[ticketId] !== undefined) return false
-    takeLateSale(till(), { ...shop, sale })
-    return true
-  }
-
   /** Sends what is kept, which stays until the register has taken it. `null`: there is nothing to send any more. */
   const deliver = async (entry: OfflineQueueEntry, waited = false): Promise<RegisterAnswer | null> => {
     const { id, op, payload } = entry
-    if (await soldMeanwhile(entry, waited)) return null
+    if (await soldTickets.isClosed(entry, waited)) return null
     const answer = await unlessDone(op, payload, waited)
     if (!isTaken(answer)) return answer
+    if (await soldTickets.wasOpenedAgain(entry, answer.j)) return null
     queue.remove(id)
     if (op === "voidTicket") queue.drop(subjectOf(payload))
     // A save takes the ticket to its table, too.
@@ -285,6 +275,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     online: () => online,
     connection: () => (!online ? "off" : replay.running() || waiting().length > 0 ? "sync" : "on"),
     waiting,
+    isOwn: (entry) => queue.isOwn(entry),
     flush: () => replay.run(),
     flushing: () => replay.running(),
     scheduleFlush: (millis) => replay.schedule(millis),

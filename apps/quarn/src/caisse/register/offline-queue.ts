@@ -56,6 +56,7 @@ export class OfflineQueue {
   /** What `#entries` was read from, or would be written as. */
   #text: string | null = null
   #isStored = true
+  readonly #added = new Set<string>()
 
   constructor(storage: TillStorage, shopKey: string) {
     this.#storage = storage
@@ -84,10 +85,16 @@ export class OfflineQueue {
    * save stays before the move.
    */
   add(entry: OfflineQueueEntry): void {
+    this.#added.add(entry.id)
     const ticketId = subjectOf(entry.payload)
     const saved = entry.op === "saveTicket" ? this.#indexOf("saveTicket", ticketId) : -1
     if (saved >= 0 && saved < this.#indexOf("moveTicket", ticketId)) this.#write(this.entries.with(saved, entry))
     else this.#write([...this.entries.filter((_, at) => at !== saved), entry])
+  }
+
+  /** Whether this page added it, and not another tab or an earlier page. */
+  isOwn({ id }: OfflineQueueEntry): boolean {
+    return this.#added.has(id)
   }
 
   has({ id }: OfflineQueueEntry): boolean {

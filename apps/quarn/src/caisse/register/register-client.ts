@@ -90,6 +90,8 @@ export interface RegisterClient {
   readonly connection: () => Connection
   /** What waits to be sent again. */
   readonly waiting: () => ReadonlyArray<OfflineQueueEntry>
+  /** Whether it was changed here, and not in another tab or an earlier page. */
+  readonly isOwn: (entry: OfflineQueueEntry) => boolean
   /** Sends the queue now, if something waits. */
   readonly flush: () => Promise<void>
   readonly flushing: () => boolean

@@ -54,6 +54,7 @@ const outcomeOf = (register: StandInRegister, ...tills: ReadonlyArray<TillAtWork
 })
 
 const CLOSED_ELSEWHERE = "Ce ticket n’est plus ouvert : il a été encaissé ou annulé sur une autre caisse."
+const ADDED_SINCE = "Les articles ajoutés depuis attendent sur un nouveau ticket."
 
 /** A burger is ordered at table 1 by the first till, and both have its ticket open. */
 test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
@@ -80,6 +81,22 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
       await b.tap("back")
     },
     { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", undefined] },
+  ],
+  [
+    "adds to a ticket that the other one sold",
+    async (a, b) => {
+      await tapAll(a, ...PAY_BY_CARD)
+      await tapAll(b, ...WINE)
+    },
+    { open: { t1: 5.5 }, sold: [14.5], told: ["Encaissement validé · 14,50 €", ADDED_SINCE] },
+  ],
+  [
+    "sends a ticket to the kitchen that the other one sold",
+    async (a, b) => {
+      await tapAll(a, ...PAY_BY_CARD)
+      await b.tap("send")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
   ],
   [
     "takes payment for what the other one added",
@@ -143,6 +160,66 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
   expect(outcomeOf(register, a, b)).toEqual(outcome)
 })
 
+const sellsTable = async (till: TillAtWork): Promise<void> => {
+  await till.pass(8000)
+  await tapAll(till, "table:t1", ...PAY_BY_CARD, "receipt-new", "tab:floor")
+}
+
+/** A burger is ordered at table 1 by the first till; the second one closes the service. */
+test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, (a: TillAtWork) => Promise<void>, Outcome["open"]]>(
+  [
+    [
+      "something was added offline",
+      async (a, b) => {
+        a.road = "away"
+        await tapAll(a, ...WINE, "back")
+        await sellsTable(b)
+      },
+      async () => {},
+      { t1: 5.5 },
+    ],
+    ["something is added an hour later", async (_, b) => sellsTable(b), (a) => tapAll(a, ...WINE), { t1: 5.5 }],
+    [
+      "something was added after the answer to its sale was lost",
+      async (a) => {
+        await tapAll(a, "topay", "pm:card")
+        a.road = "lost"
+        await a.tap("settle")
+        a.road = "away"
+        await tapAll(a, "tab:order", ...WINE)
+      },
+      async () => {},
+      { t1: 5.5 },
+    ],
+    [
+      "it is validated again, since the answer to its sale was lost",
+      async (a) => {
+        await tapAll(a, "topay", "pm:card")
+        a.road = "lost"
+        await a.tap("settle")
+      },
+      (a) => a.tap("settle"),
+      {},
+    ],
+  ],
+)("what was sold before the service ended isn't open again when %s", async (_, before, after, open) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await tapAll(b, "service", "svc-open")
+  await serve(a, "t1", ...BURGER)
+  await before(a, b)
+  await tapAll(b, "service", "svc-close")
+  a.road = "open"
+  await a.pass(3_600_000)
+  await after(a)
+  await a.pass(60_000)
+  expect(outcomeOf(register, a, b)).toEqual({
+    open,
+    sold: [],
+    told: [open.t1 ? ADDED_SINCE : CLOSED_ELSEWHERE, "Service clôturé · CA 14,50 €"],
+  })
+})
+
 test("a table that only the other till knows to be in use isn't freed by looking at it", async () => {
   const register = new StandInRegister(restaurant)
   const a = openTill(register)
@@ -154,6 +231,18 @@ test("a table that only the other till knows to be in use isn't freed by looking
   await b.pass(10_000)
   expect(outcomeOf(register).open).toEqual({ t1: 14.5 })
   expect(b.text).toContain("14,50 €")
+})
+
+test("a seat that was chosen leaves room for what the other till adds", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  await tapAll(a, `line:${a.pos.cur()?.lines[0]?.lineId}`, "seat:1", "sheet:close", "tab:floor")
+  await b.pass(8000)
+  await serve(b, "t1", ...WINE)
+  await a.pass(8000)
+  await tapAll(a, "table:t1", ...PAY_BY_CARD)
+  expect(register.sales).toMatchObject([{ total: 20, items: [{ seat: 1 }, { seat: 0 }] }])
 })
 
 test("guests whose table was opened by two tills at once are served and pay at another one", async () => {

@@ -19,6 +19,7 @@ test.each<[string, number, Discount | null, number]>([
 test("amounts are read as people write them, or not at all, and written in French", () => {
   expect(["12,5", "12.5", " 3 ", "1 200,50", "12 345 678"].map(typedAmount)).toEqual([12.5, 12.5, 3, 1200.5, 12345678])
   expect(["", "abc", "10%", "12 50", "1,200.50", "12 x"].map(typedAmount)).toEqual(Array(6).fill(0))
+  expect(["20 €", "20,50€", "1 200 EUR", "2000000000015"].map(typedAmount)).toEqual([20, 20.5, 1200, 0])
   expect(eur(1234.5).replace(/\s/g, " ")).toBe("1 234,50 €")
   expect(eur("x")).toBe("0,00 €")
   expect([1.005, 1.006, "x"].map(r2)).toEqual([1, 1.01, 0])

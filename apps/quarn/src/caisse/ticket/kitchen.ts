@@ -29,14 +29,15 @@ const send = async (till: Till, lines: ReadonlyArray<Line>, success: string): Pr
   mark(lines, new Date().toISOString())
   const saving = persistTicket(till, true)
   till.render()
-  const { status } = await saving
+  const { status, offline } = await saving
   // The kitchen never saw them: the refusal was told already.
   if (status >= 400) {
     mark(lines, null)
     if (ticket !== null) keepTicket(till, ticket)
     till.render()
-  } else if (status === 0) till.toast("Hors ligne : la cuisine les recevra au retour de la connexion")
-  else till.toast(success, "success")
+  } else if (offline) till.toast("Hors ligne : la cuisine les recevra au retour de la connexion")
+  // Otherwise the ticket was sold meanwhile, which was told.
+  else if (status > 0) till.toast(success, "success")
 }
 
 export const sendToKitchen = (till: Till): Promise<void> => {

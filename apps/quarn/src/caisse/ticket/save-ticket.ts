@@ -64,10 +64,12 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
 /** What the register made of the ticket: its number, its offers. */
 const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void => {
   till.register.absorb(j)
-  const { ticket, register, view } = till.state
+  const { ticket, register, view, pendingSave } = till.state
   const saved = register.tickets[ticketId]
   if (ticket?.id !== ticketId || saved === undefined) return
   ticket.no = saved.no ?? ticket.no
+  // It was changed since: only the answer to its next save tells of it as it is now.
+  if (pendingSave?.ticket === ticket) return
   if (till.settings.retail && applyServerOffers(ticket, saved) && view !== "floor") till.render()
   till.addOns.tell("afterSave", ticket, saved)
 }
@@ -76,6 +78,7 @@ const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void =>
 const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
   const shown = listed(ticket)
   state.ownTickets.add(ticket.id)
+  state.otherTabsTickets.delete(ticket.id)
   Object.assign(state.register, withTicket(state.register, shown))
   return shown
 }
@@ -140,12 +143,14 @@ export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
 
 /** Something was changed here that the register has yet to take. What wasn't may be newer there, and isn't to be saved. */
 export const isUnsaved = ({ state }: Till, ticketId: string): boolean =>
-  state.pendingSave?.ticket.id === ticketId || state.ownTickets.has(ticketId)
+  state.pendingSave?.ticket.id === ticketId || (state.ownTickets.has(ticketId) && !state.otherTabsTickets.has(ticketId))
 
 /** Saves the current ticket with the register: at once, or when the changes pause. */
 export const persistTicket = (till: Till, immediate = false): Promise<RegisterAnswer> => {
   const { state, environment } = till
   if (state.ticket === null) return Promise.resolve(NOTHING_SENT)
+  // Whoever takes something next was promised nothing.
+  if (state.ticket.lines.length === 0) state.ticket.discount = null
   const pending = state.pendingSave ?? begin(till, state.ticket)
   if (immediate) return sendPendingSave(till)
   environment.clearTimeout(pending.timer)

@@ -52,8 +52,10 @@ export const followWaiting = (till: Till): void => {
   showWaiting(till)
   const follow = ({ key }: { readonly key: string | null }): void => {
     if (key !== queueKey(till.settings.shopKey)) return
-    const { ownTickets, saves, leavingTickets } = till.state
+    const { ownTickets, otherTabsTickets, saves, leavingTickets } = till.state
     const shown = showWaiting(till)
+    for (const entry of till.register.waiting())
+      if (!till.register.isOwn(entry)) otherTabsTickets.add(subjectOf(entry.payload) ?? "")
     // Another tab had the register take the others, also what was changed in this one.
     for (const id of ownTickets) if (!shown.has(id) && !saves.has(id) && !leavingTickets.has(id)) ownTickets.delete(id)
     till.render()

@@ -2,8 +2,8 @@ import { type ComponentChild, h } from "preact"
 import { pictureFor } from "./pictures.ts"
 import type { VirtualNode } from "./virtual-node.ts"
 
-/** A click tells of the node alone; typing brings the field's new value. */
-type ControlHandler = (node: VirtualNode, value?: string) => void
+/** A click tells which one in a row it is; typing brings the field's new value. */
+type ControlHandler = (node: VirtualNode, value?: string, clicks?: number) => void
 
 const UNSEEN = new Set(["script", "style", "noscript"])
 
@@ -36,9 +36,9 @@ const isControl = ({ attrs }: VirtualNode): boolean => attrs.has("data-act") || 
 const controlProps = (node: VirtualNode, tag: string, handler: ControlHandler, offered: boolean) => {
   if (offered) {
     return {
-      onClick: (event: Event) => {
+      onClick: (event: MouseEvent) => {
         event.stopPropagation()
-        handler(node)
+        handler(node, undefined, event.detail)
       },
     }
   }

@@ -59,6 +59,15 @@ test("what is told of one action is over with the next", async () => {
   expect(await told("receipt-new", "prod:baguette")).toEqual([status, false])
 })
 
+test("a double click on a way to pay presses nothing on the sheet that it opened", async () => {
+  const { training, tap } = open()
+  tap("prod:baguette", "topay")
+  training.handle(control(training, "pm:cash"), undefined, 1)
+  await new Promise(setImmediate)
+  training.handle(control(training, "padk:."), undefined, 2)
+  expect(training.till.pos.sheet()).toMatchObject({ kind: "cash", entry: "1.3" })
+})
+
 test("a ticket is dropped after a question", () => {
   const { training, tap } = open()
   tap("prod:baguette", "voidticket")

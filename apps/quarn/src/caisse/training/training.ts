@@ -48,7 +48,7 @@ export class LocalTraining {
   }
 
   /** A click on a control, or with `value` the new text of a field. */
-  readonly handle = (node: VirtualNode, value?: string): void => {
+  readonly handle = (node: VirtualNode, value?: string, clicks?: number): void => {
     if (value === undefined && !this.#till.can(node)) return
     const action = node.getAttribute("data-act") ?? ""
     const link = DEMO_LINKS.get(node.getAttribute("href") ?? "")
@@ -57,7 +57,7 @@ export class LocalTraining {
       this.#say("Utilisez le mode visiteur en formation")
     } else if (action === "voidticket" && this.hasLines) this.askToVoid(true)
     else if (action === "conn") void this.refresh(this.#kind, true)
-    else this.#pass(node, action, value)
+    else this.#pass(node, action, value, clicks)
   }
 
   /** A key pressed on the page, or sent by a scanner. */
@@ -77,13 +77,13 @@ export class LocalTraining {
     this.failed = false
   }
 
-  #pass(node: VirtualNode, action: string, value: string | undefined): void {
+  #pass(node: VirtualNode, action: string, value: string | undefined, clicks: number | undefined): void {
     if (action === "staff-skip") this.#skippedFor = this.#kind
     this.confirmsVoid = false
     this.#beginAction()
     try {
       if (value !== undefined) node.value = value
-      this.#till.root.fire(value === undefined ? "click" : "input", node)
+      this.#till.root.fire(value === undefined ? "click" : "input", node, clicks)
     } catch (error) {
       reportError(error)
       this.#say("Action non prise en charge", true)

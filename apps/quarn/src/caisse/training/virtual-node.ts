@@ -78,8 +78,8 @@ export class VirtualNode implements TillElement {
     this.handlers.set(type, [...(this.handlers.get(type) ?? []), listener])
   }
 
-  fire(type: string, target: VirtualNode): void {
-    const event = { target, preventDefault: () => {}, stopPropagation: () => {} }
+  fire(type: string, target: VirtualNode, detail = 0): void {
+    const event = { target, detail, preventDefault: () => {}, stopPropagation: () => {} }
     for (const listener of this.handlers.get(type) ?? []) listener(event)
   }
 

@@ -4,6 +4,9 @@ import type { TabPlace, TabRecord } from "../state/records.ts"
 
 export const live = ({ view }: TabRecord): Page | undefined => (view?.page.isDestroyed() ? undefined : view?.page)
 
+/** What the user did there may be lost with the page, so it has a say before it closes. */
+export const mayLose = (page: Page): boolean => page.isInUse?.() === true || page.isTouched?.() === true
+
 export const urlOf = (tab: TabRecord): string => keptAddress(live(tab)?.url() || tab.url)
 
 /** Chromium takes many sites from http to https by itself, before it reaches them. */

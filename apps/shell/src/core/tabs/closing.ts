@@ -5,7 +5,7 @@ import { Effect, type Fiber } from "effect"
 import type { Cores } from "../cores.ts"
 import type { TabRecord } from "../state/records.ts"
 import { heldPage, mayLeaveAll } from "../window/leaving-guard.ts"
-import { keepPlaceOfPage, live, placeOf } from "./browser-model.ts"
+import { keepPlaceOfPage, live, mayLose, placeOf } from "./browser-model.ts"
 
 const UNLOAD_DEADLINE_MS = 1000
 /** A busy machine must not cost the user what they typed. */
@@ -92,7 +92,7 @@ export const makeClosing = (browser: Cores) => {
       const tab = browser.tabs.get(id)
       const page = tab && live(tab)
       if (tab === undefined) continue
-      if (!page?.isInUse?.() || !(reopenable || page.isTouched?.())) {
+      if (!page || !mayLose(page) || !(reopenable || page.isTouched?.())) {
         leaves?.(tab)
         close(id, reopenable)
       } else if (!unloading.has(id)) unload(tab, page, { reopenable, rests: false, leaves, isUnasked: !reopenable })
@@ -147,11 +147,11 @@ export const makeClosing = (browser: Cores) => {
     return page
   }
 
-  /** The tabs whose pages object to closing after their user did something there. Nobody is asked. */
+  /** The tabs whose pages object to closing, or hold something, after their user did something there. Nobody is asked. */
   const heldByUser = async (ids: ReadonlyArray<TabId>): Promise<ReadonlyArray<TabId>> => {
     const touched = ids.filter((id) => browser.tabs.pageOf(id)?.isTouched?.())
     const objections = await Promise.all(touched.map((id) => thawedPage(id)?.objectsToClosing?.()))
-    return touched.filter((_, index) => objections[index])
+    return touched.filter((id, index) => objections[index] || browser.tabs.pageOf(id)?.isInUse?.())
   }
 
   /** Whether these tabs may close for good, all of them or none: their pages are asked first, and the user about each that objects. */

@@ -66,6 +66,27 @@ it(
 )
 
 it(
+  "neither puts to sleep nor archives what objects to being left, and keeps pages awake that may notify",
+  inBrowser(function* (browser) {
+    const open = (url: string) => browser.tabs.open(browser.profiles.shown, url, true, "Today")
+    const [drawing, read, chat] = ["a", "b", "c", "d"].map((name) => open(`https://${name}.test/`))
+    browser.profiles.shown.decisions = [{ origin: "https://c.test", permission: "Notifications", setting: "Allow" }]
+    yield* browser.pass()
+    for (const tab of [drawing, read])
+      Object.assign(pageOf(tab), { isTouched: () => true, objectsToClosing: async () => tab === drawing })
+    yield* browser.pass(3 * HOUR)
+    browser.tabs.manage()
+    yield* browser.pass()
+    expect([drawing, read, chat].map((tab) => tab?.view === null)).toEqual([false, true, false])
+
+    yield* browser.pass(12 * HOUR)
+    browser.tabs.archiveIdle()
+    yield* browser.pass()
+    expect([drawing, read, chat].map((tab) => browser.tabs.has(tab!.id))).toEqual([true, false, false])
+  }),
+)
+
+it(
   "archives idle Today tabs once the archive is on the disk, but none in use",
   inBrowser(function* (browser) {
     const [old, draft] = [browser.add("Today", "https://old.test/"), browser.add("Today", "https://draft.test/")]

@@ -3,9 +3,10 @@ import type { Page } from "@ferrune/engine"
 import type { ArchiveAfter, ArchiveReason, PlacedTab, TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { Cores } from "../cores.ts"
+import { originOf, permissionsFor } from "../profiles/site-permissions.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { archivable, type LeavingTab } from "../storage/archive.ts"
-import { keepPlaceOfPage, live, urlOf } from "./browser-model.ts"
+import { keepPlaceOfPage, live, mayLose, urlOf } from "./browser-model.ts"
 import { type LifecycleCandidate, planTabLifecycle } from "./memory-saver.ts"
 
 /** Pages in one process share its memory evenly. */
@@ -28,8 +29,12 @@ export const sharesOf = (
 const leavingOf = (tab: TabRecord): LeavingTab => ({ url: urlOf(tab), title: tab.title, favicon: tab.favicon })
 
 export const makeLifecycle = (browser: Cores) => {
+  /** Those that objected to being left, with when their tab was shown last. */
+  const objecting = new WeakMap<Page, number>()
+
   /** A page that would lose something if it went to sleep. */
   const inUse = (tab: TabRecord, page: Page): boolean =>
+    objecting.get(page) === tab.lastShown ||
     browser.tabs.isDriven(tab.id) ||
     browser.tabs.isUnloading(tab.id) ||
     tab.media?.playing === true ||
@@ -45,13 +50,37 @@ export const makeLifecycle = (browser: Cores) => {
     browser.tabs.closePage(tab)
   }
 
+  const tabsIn = (ids: ReadonlyArray<TabId>) => ids.flatMap((id) => browser.tabs.get(id) ?? [])
+
+  /** A drawing or an upload has nothing typed in it. So pages that the user did something in are asked before they are left. */
+  const ifUnopposed = (ids: ReadonlyArray<TabId>, leave: (ids: ReadonlyArray<TabId>) => void) => {
+    const { touched = [], others = [] } = Object.groupBy(ids, (id) =>
+      browser.tabs.pageOf(id)?.isTouched?.() ? "touched" : "others",
+    )
+    if (others.length > 0) leave(others)
+    if (touched.length === 0) return
+    void browser.tabs.heldByUser(touched).then((held) => {
+      for (const tab of tabsIn(held)) {
+        const page = live(tab)
+        if (page) objecting.set(page, tab.lastShown)
+      }
+      const current = browser.tabs.current()
+      const free = touched.filter((id) => !held.includes(id) && !current.has(id))
+      if (free.length > 0 && !browser.window.tearingDown()) leave(free)
+    })
+  }
+
+  /** The user wants to hear from it, which they only do while the page is there. */
+  const mayNotify = ({ profile }: TabRecord, page: Page): boolean =>
+    permissionsFor(profile.decisions, originOf(page.url())).Notifications === "Allow"
+
   const candidateOf = (tab: TabRecord, page: Page, current: boolean): Omit<LifecycleCandidate, "memory"> => {
     const active = current || browser.tabs.isDriven(tab.id)
     return {
       id: tab.id,
       state: active ? "Active" : page.freezing?.isFrozen() ? "Frozen" : "Background",
       lastShown: tab.lastShown,
-      busy: !active && (tab.waking !== null || page.isLoading() || inUse(tab, page)),
+      busy: !active && (tab.waking !== null || page.isLoading() || inUse(tab, page) || mayNotify(tab, page)),
       canFreeze: page.freezing !== undefined,
     }
   }
@@ -77,11 +106,12 @@ export const makeLifecycle = (browser: Cores) => {
       browser.desktop.memory?.(),
       browser.window.prefs.memorySaver,
     )
-    const tabsIn = (ids: ReadonlyArray<TabId>) => ids.flatMap((id) => browser.tabs.get(id) ?? [])
     for (const tab of tabsIn(plan.resume)) live(tab)?.freezing?.resume()
     for (const tab of tabsIn(plan.freeze)) live(tab)?.freezing?.freeze()
-    tabsIn(plan.sleep).forEach(sleep)
-    if (plan.sleep.length > 0) browser.window.publish()
+    ifUnopposed(plan.sleep, (ids) => {
+      tabsIn(ids).forEach(sleep)
+      browser.window.publish()
+    })
   }
 
   /**
@@ -97,9 +127,10 @@ export const makeLifecycle = (browser: Cores) => {
   ) => {
     const keep = (tabs: ReadonlyArray<TabRecord>) =>
       owner.private ? Effect.succeed(true) : browser.archives.add(owner.id, tabs.map(leavingOf), reason)
-    const { used = [], free = [] } = Object.groupBy(ids, (id) =>
-      browser.tabs.pageOf(id)?.isInUse?.() ? "used" : "free",
-    )
+    const { used = [], free = [] } = Object.groupBy(ids, (id) => {
+      const page = browser.tabs.pageOf(id)
+      return page && mayLose(page) ? "used" : "free"
+    })
     browser.runFork(
       Effect.map(keep(free.flatMap((id) => browser.tabs.get(id) ?? [])), (safe) => {
         if (!safe || browser.window.tearingDown()) return
@@ -141,8 +172,7 @@ export const makeLifecycle = (browser: Cores) => {
       if (browser.window.tearingDown()) return
       for (const owner of browser.profiles.all) {
         const ids = idleTabs(owner)
-        if (ids.length === 0) continue
-        moveToArchive(owner, ids, "Archived", false, (id) => idleTabs(owner).includes(id))
+        ifUnopposed(ids, (free) => moveToArchive(owner, free, "Archived", false, (id) => idleTabs(owner).includes(id)))
       }
     },
 

@@ -76,6 +76,7 @@ const navigation = (native: NativePage) =>
     title: () => native.title,
     isLoading: () => native.isLoading,
     load: (url) => void native.load(url),
+    lead: (url) => void native.load(url, false),
     openLink: (url) => native.openLink(url),
     loadAndWait: (url) =>
       Effect.promise(() => {
@@ -160,6 +161,7 @@ export const pageOf = (native: NativePage): Page => {
     isDestroyed: () => native.isDestroyed,
     isInUse: () => native.isInUse,
     isTouched: () => native.activity.isTouched,
+    isOpeners: () => native.isOpeners,
     processId: () => native.frame && processIdOf(native.frame.tree),
     isAudible: () => !native.isDestroyed && native.isAudible,
     isMuted: () => !native.isDestroyed && native.isMuted,
@@ -169,9 +171,10 @@ export const pageOf = (native: NativePage): Page => {
     focus: () => native.focus(),
     close: (askFirst) => native.close(askFirst),
     objectsToClosing: async () => {
+      // A frozen page, and the others below, wouldn't answer.
+      resume(native)
       const { hasDocument, isLeaving } = native.navigation
-      // None of the others would answer.
-      const answers = hasDocument && !isLeaving && !isFrozen(native) && native.frame?.session.isCrashed === false
+      const answers = hasDocument && !isLeaving && native.frame?.session.isCrashed === false
       return answers && native.leaving.objects({})
     },
     setBackgroundThrottling: (throttled) => native.setThrottled(throttled),

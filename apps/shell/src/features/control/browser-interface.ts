@@ -50,7 +50,8 @@ const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
     selectTabAt: tabs.selectAt,
     selectProfileAt: profiles.selectAt,
     heldByUser: tabs.heldByUser,
-    close: (id: TabId) => tabs.close(id, false),
+    /** What the user pinned stays where it is, as when they close it. */
+    close: (id: TabId) => (tabs.keepsPlace(id) ? tabs.closeAsking(id, false) : tabs.close(id, false)),
     closeGroup: (id: GroupId) => tabs.closeGroup(id, false),
     move: tabs.move,
     createGroup: tabs.createGroup,

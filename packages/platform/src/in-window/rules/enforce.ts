@@ -165,24 +165,27 @@ whenAttached((frame, opener) => {
   if (likewise) watch({ ...likewise, frame, page: NO_PAGE })
 })
 
-/** What becomes of a page's document. Without a redirect it is blocked. */
+/** What becomes of a request that the main process holds. Without a redirect it is blocked. */
 interface DocumentVerdict {
   readonly extension: string
   readonly redirect: string | undefined
 }
 
-interface DocumentRequest {
+interface AskedRequest {
   readonly partition: string
   readonly url: string
   readonly initiator: string
   readonly method: string
   readonly page: number
+  /** Of a request for anything but a page. */
+  readonly type?: string
+  readonly top?: string
 }
 
 export const functions = register({
-  "rules.judge": ({ partition, url, ...asked }: DocumentRequest): DocumentVerdict | undefined => {
+  "rules.judge": ({ partition, url, ...asked }: AskedRequest): DocumentVerdict | undefined => {
     const host = hostOf(url)
-    const request = { ...asked, url, host, type: "main_frame", top: host }
+    const request = { type: "main_frame", top: host, ...asked, url, host }
     const { verdict } = judge(request, rulesFor(partition), new Map())
     return verdict && { extension: verdict.by.extension, redirect: verdict.redirect }
   },

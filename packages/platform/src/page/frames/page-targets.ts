@@ -22,7 +22,8 @@ interface PageTargetEvents {
 
 /** What a page's target is until it has its element. */
 const UNBORN = { type: "other" }
-const SHARED_WORKERS = [{ type: "service_worker" }, { type: "shared_worker" }]
+/** They belong to no single page. */
+export const SHARED_WORKERS = [{ type: "service_worker" }, { type: "shared_worker" }]
 
 /**
  * Until this is sent, a new window requests nothing, not even of a service worker. If its opener can reach it, the opener's
@@ -48,7 +49,7 @@ const freeOpener = async (devtools: DevTools, targetId: string): Promise<void> =
 /** The pages' targets, by the addresses of the blank documents that their frames were made with. */
 export class PageTargets extends Emitter<PageTargetEvents> {
   /** Hears of a worker that belongs to no single page before it runs. It stays watched until the answer settles. */
-  prepareWorker: ((worker: DevToolsSession, url: string) => Promise<unknown> | undefined) | undefined
+  prepareWorker: ((worker: DevToolsSession, info: Protocol.Target.TargetInfo) => Promise<unknown>) | undefined
   readonly #waiting = new Map<string, (targetId: string) => void>()
   readonly #browser: DevToolsSession
   #isWatching = false
@@ -59,7 +60,7 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = devtools.session(sessionId)
       if (targetInfo.type === UNBORN.type) this.#hold(session, targetInfo)
-      else void this.#start(session, targetInfo.url)
+      else void this.#start(session, targetInfo)
     })
     browser.on("Target.targetCreated", ({ targetInfo }) => {
       // The windows of Chromium's own documents are none of ours.
@@ -107,8 +108,8 @@ export class PageTargets extends Emitter<PageTargetEvents> {
     else this.emit("popup", { targetId, openerId, openerFrameId: openerFrameId ?? openerId, canAccessOpener, session })
   }
 
-  async #start(worker: DevToolsSession, url: string): Promise<void> {
-    await Promise.all([this.prepareWorker?.(worker, url), unlessGone(letRun(worker))])
+  async #start(worker: DevToolsSession, info: Protocol.Target.TargetInfo): Promise<void> {
+    await Promise.all([this.prepareWorker?.(worker, info), unlessGone(letRun(worker))])
     // A service worker that is watched never goes to sleep.
     await worker.detach()
   }

@@ -59,6 +59,8 @@ export class PageNavigation {
   /** Addresses that we ourselves are on the way to; everything else is the page's own doing. */
   readonly #ownLoads = new Set<string>()
   #wanted: string | undefined
+  /** Else the page that is there would pass for the one that an extension calls. */
+  #isUsers = true
   /** Where we took the page last, be it that it never came there. */
   #lastWanted = ""
   #attempts = 0
@@ -83,9 +85,14 @@ export class PageNavigation {
     this.#page = page
   }
 
-  /** The address on the way, else the one that is there. */
+  /** The address that the user wants, else the one that is there. */
   get url(): string {
-    return this.#wanted ?? this.#committedUrl
+    return (this.#isUsers ? this.#wanted : undefined) ?? (this.#committedUrl || (this.#wanted ?? ""))
+  }
+
+  /** The address of what is there, wherever the page is on its way to. Empty before the first. */
+  get present(): string {
+    return this.#committedUrl
   }
 
   /** Where we are taking the page. */
@@ -155,12 +162,14 @@ export class PageNavigation {
   }
 
   /** Resolves when the load has settled, finished or failed. */
-  async load(url: string): Promise<void> {
+  async load(url: string, isUsers = true): Promise<void> {
+    this.#isUsers = isUsers
     this.history.leaveUnloaded()
     await this.#go(url, { url })
   }
 
   async restore(history: PageHistory): Promise<void> {
+    this.#isUsers = true
     this.history.restore(history)
     const current = this.history.current
     if (current === undefined) return
@@ -169,7 +178,8 @@ export class PageNavigation {
     await this.#go(current.url, { url: current.url })
   }
 
-  async step(delta: -1 | 1): Promise<void> {
+  async step(delta: -1 | 1, isUsers = true): Promise<void> {
+    this.#isUsers = isUsers
     if (this.history.isGuessed) await this.#live?.read()
     const step = this.history.step(delta)
     if (step === undefined) return

@@ -31,6 +31,8 @@ interface RuleOpened {
 interface RequestRulesEvents {
   readonly applied: RuleApplied
   readonly opened: RuleOpened
+  /** A partition has rules now. */
+  readonly begun: string
 }
 
 /** Rules as `textOf` writes them. A window reads a file ten times as fast as it gets the same through the pipe. */
@@ -92,11 +94,18 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
 
   /** Without `read` the set goes. Settles when the rules count in every window. */
   async set(name: RuleSetName, read?: ReadRules): Promise<void> {
+    const hadRules = this.#hasRules(name.partition)
     if (read) this.#sets.set(keyOf(name), { name, read })
     else this.#sets.delete(keyOf(name))
     const hosts = this.#windows.all.flatMap(({ host }) => (host && !host.isClosed ? [host] : []))
     await Promise.all(hosts.map((host) => this.#send(host, name, read)))
     for (const page of this.#pages()) if (page.frame) void unlessGone(this.watch(page, page.frame))
+    if (read && !hadRules) this.emit("begun", name.partition)
+  }
+
+  /** Those that have rules. */
+  get partitions(): ReadonlySet<string> {
+    return new Set(this.#sets.values().map(({ name }) => name.partition))
   }
 
   reach({ called, ...general }: RulesReach): void {
@@ -149,6 +158,20 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     const asked = { partition, url: withoutFragment(url), initiator: "", method: method.toLowerCase(), page: tabId }
     const verdict = await unlessGone(host.call("rules.judge", asked, PATIENCE))
     return verdict && verdict.redirect === undefined ? this.#block(frameId, url) : undefined
+  }
+
+  /** Frames alone can be given an extension's own files: a worker gets nothing in their place. */
+  async judgeForWorker(
+    partition: string,
+    origin: string,
+    type: string,
+    { url, method }: Pick<PausedRequest, "url" | "method">,
+  ): Promise<{ readonly redirect: string | undefined } | undefined> {
+    const host = this.#windows.all.find((window) => window.host)?.host
+    const initiator = URL.parse(origin)?.hostname ?? ""
+    const asked = { partition, url, initiator, top: initiator, type, method: method.toLowerCase(), page: NO_PAGE }
+    const verdict = host && (await unlessGone(host.call("rules.judge", asked, PATIENCE)))
+    return verdict && { redirect: OWN_PAGE.test(verdict.redirect ?? "") ? undefined : verdict.redirect }
   }
 
   /** Chromium drops a document that is blocked as such, and the page would stay as it was without a word. */

@@ -1,6 +1,6 @@
-import { randomUUID } from "node:crypto"
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import { besideWorker } from "../../page/frames/beside-worker.ts"
 import type { NativePage } from "../../page/page.ts"
 import type { Pages } from "../../page/pages.ts"
 import { withValues } from "../../page/scripts/page-scripts.ts"
@@ -10,10 +10,8 @@ import { WORKER_SCRIPT } from "../document-scripts.ts"
 import { CHANNEL, NAMING } from "../script-values.ts"
 
 const ALL = [{ type: "service_worker" }, { type: "shared_worker" }, { type: "worker" }]
-const PROBE_MS = 1_000
 /** However long it takes, no worker begins without our script. */
 const PATIENTLY = { timeout: 0 }
-const PROBED = "https://partition.invalid/"
 
 /** Without an answer its site may notify nowhere. */
 const install = (worker: DevToolsSession, isGranted?: boolean): Promise<unknown> => {
@@ -77,19 +75,8 @@ export class NotifyingWorkers {
     await worker.detach()
   }
 
-  /** Nothing tells a worker's partition, but the pages there see a cookie that is set through it. */
   async #isBesideAllowed(worker: DevToolsSession, origin: string): Promise<boolean> {
     const allowed = this.#pages.all.filter((page) => this.#isAllowed(page, origin))
-    if (allowed.length === 0) return false
-    const cookie = { name: randomUUID(), url: PROBED }
-    await unlessGone(worker.send("Network.setCookie", { ...cookie, value: "1" }))
-    const seen = await Promise.all(
-      allowed.map(
-        ({ frame }) =>
-          frame && unlessGone(frame.session.send("Network.getCookies", { urls: [PROBED] }, { timeout: PROBE_MS })),
-      ),
-    )
-    await unlessGone(worker.send("Network.deleteCookies", cookie))
-    return seen.some((jar) => jar?.cookies.some(({ name }) => name === cookie.name))
+    return (await besideWorker(worker, allowed)).length > 0
   }
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { Establishment } from "../../records/boot.ts"
+import type { Line, Ticket } from "../../records/ticket.ts"
 import { StandInRegister } from "../../stand-in/register.fixture.ts"
 import { bootOf, restaurant } from "../../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../../stand-in/till.fixture.ts"
@@ -84,4 +85,32 @@ test("out of its hours a formula says when it is served, and isn't", async () =>
   await till.tap("fmx-add:")
   expect(till.notices).toEqual(["Midi n'est pas proposée à cette heure (11 h 30 à 14 h 00)."])
   expect(onTicket(till)).toEqual([])
+})
+
+test("what is rung up while the register ends a happy hour stays on the ticket", async () => {
+  const { till, register } = openTill()
+  const answer = register.answer.bind(register)
+  // The first glass keeps its price, the others are split off.
+  vi.spyOn(register, "answer").mockImplementation((address, body) => {
+    const ticket = body?.ticket as Ticket | undefined
+    const [glass, others] = ticket?.lines ?? []
+    if (glass === undefined || glass.qty < 2 || others !== undefined) return answer(address, body)
+    const lines = [
+      { ...glass, qty: 1, unit: 4, base: 5.5, list: "hh_1" },
+      { ...glass, lineId: `${glass.lineId}-n`, qty: glass.qty - 1 },
+    ]
+    return answer(address, { ...body, ticket: { ...ticket, lines } })
+  })
+  await till.tap("cat:vins")
+  await till.tap("prod:rouge")
+  till.slowness = 300
+  const more = `qinc:${till.pos.cur()?.lines[0]?.lineId}`
+  for (let glasses = 1; glasses < 6; glasses += 1) {
+    await till.tap(more)
+    await till.pass(450)
+  }
+  await till.pass(2000)
+  const sum = (lines: ReadonlyArray<Line> = []) => lines.reduce((all, { qty }) => all + qty, 0)
+  expect([...register.tickets.values()].map(({ lines }) => sum(lines))).toEqual([6])
+  expect(sum(till.pos.cur()?.lines)).toBe(6)
 })

@@ -81,7 +81,7 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
       on(id, (tab) => {
         holdPlace(id)
         const page = live(tab)
-        if (page) return page.load(url)
+        if (page) return (page.lead ?? page.load)(url)
         Object.assign(tab, { url, history: null })
         wake(tab)
       }),

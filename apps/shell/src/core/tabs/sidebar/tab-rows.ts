@@ -27,7 +27,8 @@ export const makeTabRows = (browser: Cores) => {
   // One plain literal: spreading parts of it costs more than all the rest.
   const rowOf = ({ id, zone }: PlacedTab, tab: TabRecord, folder: Tab["folder"]): Tab => {
     const page = live(tab)
-    const url = urlOf(tab)
+    // Else a page could show what it likes under any address that never answers.
+    const url = page?.isOpeners?.() ? "about:blank" : urlOf(tab)
     const { pictures } = browser
     const favicon = pictures.iconUrl(tab.favicon, tab.profile, url)
     return {

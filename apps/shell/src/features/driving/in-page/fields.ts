@@ -28,12 +28,24 @@ export const isStoodFor = (element: Element): boolean => {
 const isMarked = (element: Element): boolean =>
   SECRET.test(["autocomplete", "name", "id"].map((name) => element.getAttribute(name) ?? "").join(" "))
 
+/** Fields for passwords. Most pages have a button that shows what is in there, and makes them plain ones. */
+const secrets = new Set<HTMLInputElement>()
+
 export const isSensitive = (element: Element): boolean => {
   const input = inputOf(element)
-  if (input !== undefined) return input.type === "password" || isMarked(input)
+  if (input?.type === "password") secrets.add(input)
+  if (input !== undefined) return secrets.has(input) || isMarked(input)
   if (!(element as HTMLElement).isContentEditable) return false
   for (let at: Element | null = element; at !== null; at = at.parentElement) if (isMarked(at)) return true
   return false
+}
+
+/** Has passwords that the page shows drawn as dots, for a picture. */
+export const veilSecrets = (isVeiled: boolean): void => {
+  for (const input of document.querySelectorAll("input")) isSensitive(input)
+  for (const { type, style } of secrets)
+    if (isVeiled && type !== "password") style.setProperty("-webkit-text-security", "disc", "important")
+    else style.removeProperty("-webkit-text-security")
 }
 
 /** The page itself does whatever editing there is. */
@@ -105,8 +117,9 @@ const selectedOf = (select: HTMLSelectElement): string =>
 export const shownValue = (element: Element, role: string): string | null => {
   const input = inputOf(element)
   if (input !== undefined) {
+    const isSecret = isSensitive(input)
     if (input.value === "" || WITHOUT_TEXT.test(input.type)) return null
-    return isSensitive(input) ? "••••" : squash(input.value, 80)
+    return isSecret ? "••••" : squash(input.value, 80)
   }
   if (element.localName === "textarea") return squash((element as HTMLTextAreaElement).value, 80) || null
   if (element.localName === "select") return selectedOf(element as HTMLSelectElement)

@@ -29,6 +29,7 @@ export type PageRequest =
       readonly ref: string | null
     }
   | { readonly op: "address" | "focused" }
+  | { readonly op: "veil"; readonly isVeiled: boolean }
   /**
    * Replaces what is selected in the focused field, or all of the one that is named; an empty text deletes it. Secrets are
    * only typed when allowed.

@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { StandInRegister } from "../stand-in/register.fixture.ts"
+import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
+import { type Road, type storage, TillAtWork } from "../stand-in/till.fixture.ts"
+
+beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
+afterEach(() => {
+  vi.clearAllTimers()
+  vi.useRealTimers()
+})
+
+const boot = bootOf(boutique, { methods: { cash: {}, card: {}, cheque: {} } })
+
+type Next = (till: TillAtWork, reopen: (kept: ReturnType<typeof storage>) => TillAtWork) => Promise<unknown>
+
+const goesOn: Next = async (till) => {
+  await till.tap("tab:floor")
+  await till.tap("quick")
+}
+
+test.each<[string, Road, Next, number]>([
+  ["the register answers", "open", async () => {}, 1],
+  ["the answer is lost and the next customer comes", "lost", goesOn, 1],
+  ["the answer is lost and the page with it", "lost", async (till, reopen) => reopen(till.close()).tap("tab:floor"), 1],
+  [
+    "the answer is lost and the ticket validated again",
+    "lost",
+    async (till) => {
+      till.road = "open"
+      await till.pass(30_000)
+      await till.tap("settle")
+    },
+    1,
+  ],
+  [
+    "the answer is lost and a card entered instead",
+    "lost",
+    async (till) => {
+      till.road = "open"
+      await till.pass(30_000)
+      for (const action of ["payrm:0", "pm:card", "settle"]) await till.tap(action)
+    },
+    1,
+  ],
+  [
+    "the register never heard of it and a card pays",
+    "away",
+    async (till) => {
+      till.road = "open"
+      await till.pass(30_000)
+      for (const action of ["payrm:0", "pm:card", "settle"]) await till.tap(action)
+    },
+    0,
+  ],
+])("a cheque to cash later is on its list as often as it was taken when %s", async (_, road, next, times) => {
+  const register = new StandInRegister(boutique)
+  const answer = vi.spyOn(register, "answer")
+  const till = new TillAtWork({ boot, register })
+  for (const action of ["prod:shirt", "topay", "chqd-open"]) await till.tap(action)
+  await till.pass(500)
+  const cheque = { due: "2026-08-01", drawer: "Jean Petit", number: "1234567" }
+  for (const [name, text] of Object.entries(cheque)) await till.type(`chqd-${name}`, text)
+  await till.tap("chqd-ok")
+  till.road = road
+  await till.tap("settle")
+  await next(till, (kept) => new TillAtWork({ boot, register, kept }))
+  till.road = "open"
+  await till.pass(60_000)
+  const recorded = answer.mock.calls.flatMap(([address, body]) => (address.includes("cheques") ? [body] : []))
+  const body = { op: "record", saleId: "sale_1", cheques: [{ ...cheque, id: expect.any(String), amountC: 4900 }] }
+  expect([register.sales.length, recorded]).toEqual([1, Array(times).fill(body)])
+})
