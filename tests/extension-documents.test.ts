@@ -99,6 +99,15 @@ test.each([
   await browser.closeTabs()
 })
 
+test("a style that no page can overrule is there while the page still loads", async () => {
+  const path = "/slow?styled"
+  const id = await openPage(path)
+  const style = `{ css: "html { color: rgb(1, 2, 3) !important }", origin: "USER", target: { tabId } }`
+  void inWorker("Filler", `tabOf("Page ${path}").then((tabId) => chrome.scripting.insertCSS(${style}))`).catch(() => {})
+  const color = () => browser.runInPage(id, "getComputedStyle(document.documentElement).color")
+  await vi.waitFor(async () => expect(await color()).toBe("rgb(1, 2, 3)"), PATIENCE)
+})
+
 test("files share their names in a world, and give their last value", async () => {
   await openPage("/files")
   const run = (world: string) =>
