@@ -68,6 +68,11 @@ const setUp = async () => {
         for (let i = 0; i < 100; i++) for (const name of ["alert", "print"]) inner[name]()
         const answer = confirm("Really?")
         ${telling("answer")}`,
+      "hearing.html": `<title>Hearing</title><script src="hearing.js"></script>`,
+      "hearing.js": `const heard = []
+        addEventListener("message", ({ data }) => heard.push(data))
+        setTimeout(() => postMessage("own", "*"), 1000)
+        ${telling("heard")}`,
       "greedy.html": `<title>Greedy</title><script src="greedy.js"></script>`,
       "greedy.js": `let heard = ""
         const listen = () => addEventListener("keydown", ({ key }) => { heard += key }, true)
@@ -80,6 +85,16 @@ const setUp = async () => {
           listen()
         }, 300))
         ${telling("[heard, hasCopied]")}`,
+    },
+  )
+  placeExtension(
+    folder.path,
+    "ponmlkjihgfedcbaponmlkjihgfedcba",
+    { name: "Neighbour", background: { service_worker: "worker.js" } },
+    {
+      "worker.js": "",
+      "page.html": `<title>Shouting</title><script src="page.js"></script>`,
+      "page.js": `setInterval(() => { for (let i = 0; i < top.length; i++) top[i].postMessage("other", "*") }, 50)`,
     },
   )
   browser = await DrivenBrowser.start(folder.path)
@@ -191,6 +206,17 @@ test("an extension's page in the background lays nothing over the window, and as
   await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
   expect(await questions.press("OK")).toContain("Pages saysReally?")
   await eventually(() => told, true)
+})
+
+test("an extension's page hears nothing from another extension's", async () => {
+  await browser.closeTabs()
+  told = undefined
+  const open = (name: string, page: string) =>
+    browser.ask({ _tag: "RunInWorker", name, code: `chrome.tabs.create({ url: "${page}" }).then(() => "")` })
+  await open("Neighbour", "page.html")
+  await browser.until("the other page", ({ tabs }) => tabs[0]?.title === "Shouting")
+  await open("Pages", "hearing.html")
+  await eventually(() => told, ["own"])
 })
 
 test("an extension is told in which frame its menu was opened, unless that shows another page by then", async () => {

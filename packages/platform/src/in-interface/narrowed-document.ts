@@ -20,6 +20,23 @@ const documents = Document.prototype as unknown as Record<"open" | "write" | "wr
 if (location.protocol !== "chrome-extension:")
   for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(globalThis, name)
 
+/** The frame in our window that holds this one. What is gone already is held by none. */
+const frameOf = (inner: Window): Window => (inner.parent && inner.parent !== top ? frameOf(inner.parent) : inner)
+
+// What lies side by side in our window has nothing to say to each other.
+const keepStrangersOut = () =>
+  addEventListener(
+    "message",
+    (event) => {
+      const source = event.source as Window | null
+      const isStranger = source && "parent" in source && source !== top && frameOf(source) !== frameOf(window)
+      if (isStranger && event.origin !== location.origin) event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
+keepStrangersOut()
+visualViewport?.addEventListener("ferrunerewritten", keepStrangersOut)
+
 // A document that is written anew loses all listeners. Ours come back at once (`foreign-document.ts`).
 for (const name of ["open", "write", "writeln"] as const) {
   const native = documents[name]
