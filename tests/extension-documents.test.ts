@@ -123,6 +123,23 @@ test("files share their names in a world, and give their last value", async () =
   expect([await run("ISOLATED"), await run("MAIN")]).toEqual([42, 42])
 })
 
+test.each(["ISOLATED", "MAIN"])(
+  "a page hears nothing of what an extension fails with in its %s world",
+  async (world) => {
+    const tab = await openPage("/tracked")
+    await browser.runInPage(tab, "void (console.error = (text) => (document.title = text))")
+    const failed = `(async () => {
+    const target = { tabId: await tabOf("Page /tracked") }
+    const func = () => { throw new Error("token-4711") }
+    return String((await chrome.scripting.executeScript({ target, world: "${world}", func }))[0].result)
+  })()`
+    expect(await inWorker("Filler", failed)).toBe("null")
+    const later = "new Promise((resolve) => setTimeout(() => resolve(document.title), 200))"
+    expect(await browser.runInPage(tab, later)).toBe("Page /tracked")
+    await browser.closeTabs()
+  },
+)
+
 test.each([`func: "0); function fetch() {} (() => {}"`, `files: ["replace.js"]`])(
   "an extension leaves no function in the next site's page: %s",
   async (injection) => {

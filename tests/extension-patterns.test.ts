@@ -84,7 +84,7 @@ const tearDown = async () => {
 share(setUp, tearDown)
 
 test("whatever patterns an extension has and a page is made for, the browser goes on", async () => {
-  await eventually(() => asked.includes("/registered"), true)
+  await eventually(() => asked.includes("/refused"), true)
   await browser.send({ _tag: "OpenTab", input: at(`/${LETTERS}!`) })
   await eventually(() => asked.includes("/found/10"), true)
   const { activeTabId } = await browser.state()

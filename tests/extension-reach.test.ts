@@ -161,6 +161,14 @@ test("a page that an extension leads away is where it is until the next one is t
   )
   expect(seen).toEqual([null, addressOf("silent", "127.0.0.1")])
   expect(await ask("Allowed", "{ await chrome.tabs.captureVisibleTab() }")).toMatch("permission is required")
+  // The user presses the button on what they see, and opens no other site to it.
+  await ask("Bare", "{ globalThis.pressed = 0 }")
+  await pressButton(BARE)
+  await eventually(() => ask("Bare", "pressed"), 1)
+  await ask("Bare", `{ await chrome.tabs.update(${tab}, { url: "${addressOf("account", "127.0.0.1")}" }) }`)
+  await tabOf("Page account")
+  const read = `chrome.scripting.executeScript({ target: { tabId: ${tab} }, func: () => location.pathname })`
+  expect(await ask("Bare", read)).toMatch("Cannot access")
 })
 
 test("an extension's own page in a tab hears what is sent to that tab", async () => {

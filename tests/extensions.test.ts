@@ -70,7 +70,10 @@ const connectAgent = async () => {
 
 const TAB_ROWS = {
   "move, pinning and onMoved": ["cab", "2-0", true, "cab"],
-  "group and tabGroups": ["Work", "blue", true, 2, "onCreated", "onUpdated", "onRemoved"],
+  "group and tabGroups": [
+    "Error in invocation of tabGroups.update: Invalid value for 'arguments[1].title'.",
+    ...["Work", "blue", true, 2, "onCreated", "onUpdated", "onRemoved"],
+  ],
   "discard keeps the tab and its id": ["unloaded", true, "Page a", false],
   "duplicate, goBack, zoom and onRemoved": ["Page b", true, "Cannot find a previous page in history.", 1, 1.5],
 }

@@ -36,12 +36,13 @@ const steps = {
     // What changes at once is told as one.
     await until(() => heard.length > 0)
     await chrome.tabGroups.update(groupId, { title: "Work", color: "blue", collapsed: true })
+    const refusal = await failure(chrome.tabGroups.update(groupId, { title: 2026 }))
     const [{ title, color, collapsed }] = await chrome.tabGroups.query({ title: "Work" })
     const members = await chrome.tabs.query({ groupId })
     await until(() => heard.some(([name, of]) => name === "onUpdated" && of === "Work"))
     await chrome.tabs.ungroup([a, b])
     await until(() => heard.some(([name]) => name === "onRemoved"))
-    return [title, color, collapsed, members.length, ...new Set(heard.map(([name]) => name))]
+    return [refusal, title, color, collapsed, members.length, ...new Set(heard.map(([name]) => name))]
   },
   "discard keeps the tab and its id": async ({ a }) => {
     const { status, discarded, title } = await chrome.tabs.discard(a)

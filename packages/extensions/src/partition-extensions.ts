@@ -5,6 +5,7 @@ import type { ProfileForExtensions } from "@ferrune/engine"
 import type { ControlledFrame, HostDocument, NativePage, NativeSession, PopupPlace } from "@ferrune/platform"
 import { Emitter } from "@ferrune/platform"
 import { checkCall } from "./api/allowed-calls.ts"
+import { argumentsOf, isFunctionName } from "./api/arguments.ts"
 import type { SidePanelOptions, SidePanelRequest } from "./api/side-panel.ts"
 import { makeApis } from "./apis.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
@@ -332,14 +333,14 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     const extension = this.#loaded.get(from.extension.id)
     if (extension === undefined) throw new Error("Extension context invalidated.")
     const asker = { ...from, extension }
-    const run = Object.hasOwn(this.apis.functions, name) ? this.apis.functions[name] : undefined
-    if (run === undefined) throw new Error(`${name} can't be had in this browser`)
+    const { functions } = this.apis
+    if (!isFunctionName(name) || functions[name] === undefined) throw new Error(`${name} can't be had in this browser`)
     checkCall(extension, name)
     const refusal = ONLY_BY_USER.get(name)
     // For keys only Chromium's word counts: what the extension was told of one press would pass for the next.
     const isByUser = name === "commands.pressed" ? asker.isByUser : refusal && (await this.#isByUser(asker))
     if (refusal && !isByUser) throw new Error(refusal)
-    const answer = await run(callerOf(this.#whole, asker), ...(args as Array<never>))
+    const answer = await functions[name](callerOf(this.#whole, asker), ...(argumentsOf(name, args) as Array<never>))
     if (name === "permissions.request" || name === "permissions.remove") {
       this.apis.rules.reach(extension)
       await this.worlds.refresh(extension)

@@ -20,8 +20,6 @@ const MOST = 500
 const SHORTEST_PERIOD_MINUTES = 0.5
 
 const alarmOf = (name: string, { when, delayInMinutes: delay, periodInMinutes: period, ...rest }: Wanted): Alarm => {
-  if ([when, delay, period].some((time) => time !== undefined && !Number.isFinite(time)))
-    throw new Error("Error at parameter 'alarmInfo': expected finite numbers.")
   if (when !== undefined && delay !== undefined) throw new Error("Cannot set both when and delayInMinutes.")
   const wait = delay ?? period
   if (when === undefined && wait === undefined)
@@ -71,18 +69,16 @@ export const makeAlarms = ({ all }: Pick<PartitionContext, "all">) => {
     extension.kept.values.alarms.filter((one) => one.name !== name)
 
   const api: ApiFunctions = {
-    "alarms.create": (caller, ...[first, second]: [string | Wanted | null, Wanted?]) => {
-      const name = typeof first === "string" ? first : ""
-      const alarm = alarmOf(name, (typeof first === "object" && first) || second || {})
+    "alarms.create": (caller, name = "", wanted: Wanted) => {
+      const alarm = alarmOf(name, wanted)
       const kept = others(caller, name)
       if (kept.length >= MOST) throw new Error(`An extension cannot have more than ${MOST} active alarms.`)
       change(caller, [...kept, alarm])
     },
-    "alarms.get": ({ extension }, name?: string | null) =>
-      extension.kept.values.alarms.find((one) => one.name === (name ?? "")),
+    "alarms.get": ({ extension }, name = "") => extension.kept.values.alarms.find((one) => one.name === name),
     "alarms.getAll": ({ extension }) => extension.kept.values.alarms,
-    "alarms.clear": (caller, name?: string | null) => {
-      const left = others(caller, name ?? "")
+    "alarms.clear": (caller, name = "") => {
+      const left = others(caller, name)
       const isThere = left.length < caller.extension.kept.values.alarms.length
       if (isThere) change(caller, left)
       return isThere

@@ -3,6 +3,7 @@ import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { CallerTabs } from "../gate/caller-tabs.ts"
 import type { Part } from "../gate/part.ts"
 import type { SiteData } from "../gate/site-data.ts"
+import type { ArgumentsOf, FunctionName } from "./arguments.ts"
 
 /** What an extension runs in pages. */
 interface CallerScripts {
@@ -30,6 +31,6 @@ export interface Caller {
 }
 
 /** What is thrown reaches the extension with its text, as its own mistakes do. */
-type ApiFunction = (caller: Caller, ...args: Array<never>) => unknown
-
-export type ApiFunctions = Readonly<Record<string, ApiFunction>>
+export type ApiFunctions = {
+  readonly [Name in FunctionName]?: (caller: Caller, ...args: ArgumentsOf<Name>) => unknown
+}

@@ -1,7 +1,7 @@
 import type { ApiFunctions } from "./api.ts"
 
 export const NAVIGATION_API: ApiFunctions = {
-  "webNavigation.getFrame": ({ tabs }, { tabId, frameId = 0 }: { tabId: number; frameId?: number }) => {
+  "webNavigation.getFrame": ({ tabs }, { tabId = -1, frameId = 0 }: { tabId?: number; frameId?: number }) => {
     const frame = tabs
       .find(tabId)
       ?.frames()

@@ -42,10 +42,10 @@ const named = ({ kept }: LoadedExtension, ids?: ReadonlyArray<string> | null) =>
 
 /** `declarativeContent`. Nobody waits until the rules hold: how long that takes would tell of the pages. */
 export const pageRulesApi = (apply: (extension: LoadedExtension) => void): ApiFunctions => ({
-  "declarativeContent.addRules": ({ extension }, rules: ReadonlyArray<PageRule>) => {
-    rules.forEach(checkActions)
-    rules.forEach(checkSelectors)
-    const added = rules.map((rule) => ({ ...rule, id: rule.id ?? randomUUID() }))
+  "declarativeContent.addRules": ({ extension }, wanted: ReadonlyArray<Partial<PageRule> & Omit<PageRule, "id">>) => {
+    const added = wanted.map((rule) => ({ ...rule, id: rule.id ?? randomUUID() }))
+    added.forEach(checkActions)
+    added.forEach(checkSelectors)
     extension.kept.change({ pageRules: [...extension.kept.values.pageRules, ...added] })
     apply(extension)
     return added

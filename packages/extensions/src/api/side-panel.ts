@@ -17,14 +17,6 @@ export interface SidePanelOptions {
   readonly request: (request: SidePanelRequest) => void
 }
 
-const isOptional = (value: unknown, type: "string" | "boolean" | "number"): boolean =>
-  value === undefined || value === null || (typeof value === type && (type !== "number" || Number.isInteger(value)))
-
-const isShaped = (value: unknown, shape: Readonly<Record<string, "string" | "boolean" | "number">>): boolean =>
-  typeof value === "object" &&
-  value !== null &&
-  Object.entries(shape).every(([name, type]) => isOptional((value as Record<string, unknown>)[name], type))
-
 /** A path that leads to another origin gives nothing. */
 const panelUrl = ({ origin }: Pick<LoadedExtension, "origin">, path: string): string | undefined => {
   const url = URL.parse(path, `${origin}/`)?.href
@@ -44,22 +36,17 @@ export const makeSidePanels = ({ saved, save, request }: SidePanelOptions) => {
     const path = pathOf(extension)
     return settingsOf(extension).enabled && path !== undefined ? panelUrl(extension, path) : undefined
   }
-  const refuse = (method: string): never => {
-    throw new Error(`Invalid argument for sidePanel.${method}`)
-  }
 
   const api: ApiFunctions = {
     "sidePanel.setPanelBehavior": ({ extension }, behavior: { openPanelOnActionClick?: boolean }) => {
-      if (!isShaped(behavior, { openPanelOnActionClick: "boolean" })) refuse("setPanelBehavior")
       const { openPanelOnActionClick: openOnActionClick } = behavior
-      if (typeof openOnActionClick === "boolean") change(extension, { ...settingsOf(extension), openOnActionClick })
+      if (openOnActionClick !== undefined) change(extension, { ...settingsOf(extension), openOnActionClick })
     },
     "sidePanel.getPanelBehavior": ({ extension }) => ({
       openPanelOnActionClick: settingsOf(extension).openOnActionClick ?? false,
     }),
     "sidePanel.setOptions": ({ extension }, options: { tabId?: number; path?: string; enabled?: boolean }) => {
-      if (!isShaped(options, { tabId: "number", path: "string", enabled: "boolean" })) refuse("setOptions")
-      if (typeof options.tabId === "number") return
+      if (options.tabId !== undefined) return
       const before = pathOf(extension)
       const path = options.path ?? settingsOf(extension).path
       if (options.path && panelUrl(extension, options.path) === undefined)
@@ -74,10 +61,8 @@ export const makeSidePanels = ({ saved, save, request }: SidePanelOptions) => {
       const path = pathOf(extension)
       return { ...(path === undefined ? {} : { path }), enabled: settingsOf(extension).enabled }
     },
-    "sidePanel.open": ({ extension }, options: { windowId?: number; tabId?: number } = {}) => {
-      if (!isShaped(options ?? {}, { windowId: "number", tabId: "number" })) refuse("open")
-      if (typeof options?.windowId !== "number" && typeof options?.tabId !== "number")
-        throw new Error("sidePanel.open needs a windowId or a tabId")
+    "sidePanel.open": ({ extension }, { windowId, tabId }: { windowId?: number; tabId?: number }) => {
+      if (windowId === undefined && tabId === undefined) throw new Error("sidePanel.open needs a windowId or a tabId")
       const url = shownUrl(extension)
       if (url === undefined) throw new Error(`No active side panel for ${extension.id}`)
       request({ _tag: "Open", extension: extension.id, url })

@@ -49,10 +49,9 @@ interface ZoomSettings {
 type Ids = number | ReadonlyArray<number>
 
 const WINDOW_OF_CALLER = -2
-const isThisWindow = (id: number | null | undefined) =>
-  id === undefined || id === null || id === MAIN_WINDOW || id === WINDOW_OF_CALLER
+const isThisWindow = (id: number | undefined) => id === undefined || id === MAIN_WINDOW || id === WINDOW_OF_CALLER
 
-export const checkWindow = (id: number | null | undefined): void => {
+export const checkWindow = (id: number | undefined): void => {
   if (!isThisWindow(id)) throw new Error(`No window with id: ${id}.`)
 }
 
@@ -66,7 +65,7 @@ export const resolveUrl = ({ extension }: Caller, url: string): string => {
 }
 
 const isWanted = (query: Query, tab: Tab): boolean => {
-  const wanted = Object.entries(query).filter(([, value]) => value !== undefined && value !== null)
+  const wanted = Object.entries(query)
   if (wanted.length === 0) return true
   const seen = tab.tell() as Readonly<Record<string, unknown>>
   const tests: Readonly<Record<string, (value: never) => boolean>> = {
@@ -104,16 +103,14 @@ interface PictureOptions {
   readonly quality?: number
 }
 
-const isObject = (value: unknown): value is object => typeof value === "object" && value !== null
-
 export const TABS_API: ApiFunctions = {
   "tabs.get": ({ tabs }, id: number) => tabs.get(id).tell(),
   "tabs.getCurrent": ({ tabs }) => tabs.own()?.tell(),
   "tabs.query": ({ tabs }, query: Query = {}) => {
-    const damaged = [query?.url ?? []].flat().find((pattern) => !isPattern(pattern))
+    const damaged = [query.url ?? []].flat().find((pattern) => !isPattern(pattern))
     if (damaged !== undefined) throw new Error(`Invalid url pattern '${damaged}'`)
-    const from = query?.currentWindow || query?.lastFocusedWindow ? tabs.inFront() : tabs.listed()
-    return from.filter((tab) => isWanted(query ?? {}, tab)).map((tab) => tab.tell())
+    const from = query.currentWindow || query.lastFocusedWindow ? tabs.inFront() : tabs.listed()
+    return from.filter((tab) => isWanted(query, tab)).map((tab) => tab.tell())
   },
   "tabs.create": (caller, wanted: New = {}) => {
     const { url = "about:blank", active: isActive = wanted.selected ?? true, index, pinned, openerTabId } = wanted
@@ -127,11 +124,7 @@ export const TABS_API: ApiFunctions = {
     // It has no address yet, which the extension knows anyway.
     return { ...tab.tell(), pendingUrl: address, active: isActive }
   },
-  "tabs.update": (caller, ...args: ReadonlyArray<number | Wanted | null>) => {
-    const [first, second] = args
-    if (typeof first === "number") return change(caller, caller.tabs.get(first), (second ?? {}) as Wanted)
-    return change(caller, caller.tabs.named(undefined), (first ?? second ?? {}) as Wanted)
-  },
+  "tabs.update": (caller, id: number | undefined, wanted: Wanted) => change(caller, caller.tabs.named(id), wanted),
   "tabs.remove": ({ tabs }, ids: Ids) => {
     for (const tab of [ids].flat().map((id) => tabs.get(id))) tab.close()
   },
@@ -143,10 +136,8 @@ export const TABS_API: ApiFunctions = {
     const moved = moving.map((tab) => tab.tell())
     return moved.length === 1 ? moved[0] : moved
   },
-  "tabs.reload": ({ tabs }, ...args: ReadonlyArray<number | { bypassCache?: boolean } | null>) => {
-    const options = args.find(isObject) as { bypassCache?: boolean } | undefined
-    tabs.named(args.find((argument) => typeof argument === "number")).reload(options?.bypassCache)
-  },
+  "tabs.reload": ({ tabs }, id?: number, options?: { bypassCache?: boolean }) =>
+    tabs.named(id).reload(options?.bypassCache),
   "tabs.duplicate": ({ tabs }, id: number) => {
     const copy = tabs.get(id).duplicate()
     return copy === undefined ? undefined : tabs.get(copy).tell()
@@ -172,16 +163,15 @@ export const TABS_API: ApiFunctions = {
     return { id: MAIN_WINDOW, tabs: tabs.listed().map((one) => one.tell()) }
   },
   "tabs.getZoom": ({ tabs }, id?: number) => tabs.named(id).zoom(),
-  "tabs.setZoom": ({ tabs }, ...args: ReadonlyArray<number>) =>
-    tabs.named(args.length > 1 ? args[0] : undefined).setZoom(args.at(-1) || 1),
+  "tabs.setZoom": ({ tabs }, id: number | undefined, factor: number) => tabs.named(id).setZoom(factor || 1),
   "tabs.getZoomSettings": () => ({ mode: "automatic", scope: "per-tab", defaultZoomFactor: 1 }),
-  "tabs.setZoomSettings": (_, ...args: ReadonlyArray<number | ZoomSettings>) => {
-    const { mode = "automatic", scope = "per-tab" } = (args.at(-1) ?? {}) as ZoomSettings
+  "tabs.setZoomSettings": (_, __: number | undefined, settings: ZoomSettings) => {
+    const { mode = "automatic", scope = "per-tab" } = settings
     if (mode !== "automatic" || scope !== "per-tab") throw new Error("Each tab has its own zoom in this browser.")
   },
   "tabs.detectLanguage": ({ tabs }, id?: number) => tabs.named(id).language(),
-  "tabs.captureVisibleTab": async ({ tabs }, ...args: ReadonlyArray<unknown>) => {
-    const { format = "jpeg", quality = 92 }: PictureOptions = args.find(isObject) ?? {}
+  "tabs.captureVisibleTab": async ({ tabs }, _?: number, options: PictureOptions = {}) => {
+    const { format = "jpeg", quality = 92 } = options
     const picture = await tabs.named(undefined).picture()
     const isPng = format === "png"
     const bytes = isPng ? picture : await toJpeg(picture, quality)

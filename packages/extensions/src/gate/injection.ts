@@ -1,4 +1,12 @@
-import { mainWorld, type NativePage, type PageFrame, runOn, runScript, unlessGone } from "@ferrune/platform"
+import {
+  DRIVER_WORLD,
+  mainWorld,
+  type NativePage,
+  type PageFrame,
+  runIsolated,
+  runScript,
+  unlessGone,
+} from "@ferrune/platform"
 import { valueOn } from "../content/page-worlds.ts"
 import { shownAddress } from "../content/shown-address.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
@@ -95,7 +103,8 @@ export const handTarget = (
       const value = document.isHere ? valueIn(frame, code) : undefined
       const result = await value?.catch((cause: unknown) => {
         const text = JSON.stringify(`${extension.name}: ${cause instanceof Error ? cause.message : cause}`)
-        if (document.isHere) void unlessGone(mainWorld(frame).then((own) => runOn(own, `console.error(${text})`)))
+        // For those who look at the page with the developer tools: the page itself has a console of its own.
+        if (document.isHere) void unlessGone(runIsolated(frame, DRIVER_WORLD, `console.error(${text})`))
       })
       return frame.isRemoved
         ? []

@@ -83,7 +83,9 @@ const tellSize = (call: Call, id: string): void => {
 const tellOfItself = (call: Call, kind: string, id: string): (() => void) => {
   const tell = (isLeaving = false) => {
     const isLoading = isLeaving || document.readyState === "loading"
-    void call(`${kind}.titled`, [id, document.title, location.href, performance.timeOrigin, isLoading]).catch(() => {})
+    // A form of that name stands in the title's place.
+    const title = String(document.title)
+    void call(`${kind}.titled`, [id, title, location.href, performance.timeOrigin, isLoading]).catch(() => {})
   }
   if (kind === "popup") {
     navigation.addEventListener("navigate", (event) => {

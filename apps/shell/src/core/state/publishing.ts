@@ -13,7 +13,9 @@ const encodeHistory = Schema.encodeSync(History)
 /** Tells the interface documents what changed, at most every 16 ms. */
 export const makePublishing = (browser: Cores) => {
   const timer = timerOn(browser.runFork)
-  const updates = makeUiUpdates()
+  const updates = makeUiUpdates((cause) =>
+    browser.runFork(Effect.logError("The interface could not be told of everything", cause)),
+  )
   let publishedAt = Number.NEGATIVE_INFINITY
   /** A profile's history is a new object after each change. */
   let sentHistory: History | null = null

@@ -1,5 +1,5 @@
 import { applyBrowserUpdate, type BrowserState, type BrowserUpdate, type ReceivedState } from "@ferrune/protocol"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { someState, someTab } from "../../../../../packages/protocol/src/testing.ts"
 import { FakePage } from "../tabs/fake-page.ts"
 import { makeUiUpdates } from "./ui-updates.ts"
@@ -9,7 +9,8 @@ const [one, two, three] = tabs as [BrowserState["tabs"][0], BrowserState["tabs"]
 
 const setup = (state: BrowserState) => {
   const page = new FakePage()
-  const updates = makeUiUpdates()
+  const damaged = vi.fn()
+  const updates = makeUiUpdates(damaged)
   let received: ReceivedState | undefined
   const push = (next: BrowserState): BrowserUpdate | undefined => {
     updates.send([page], next)
@@ -21,7 +22,7 @@ const setup = (state: BrowserState) => {
     return update as BrowserUpdate
   }
   expect(push(state)).toEqual({ _tag: "Snapshot", revision: 1, state })
-  return { page, updates, push }
+  return { page, updates, push, damaged }
 }
 
 test("a document is told the fields and rows that changed, and the order only when it did", () => {
@@ -67,4 +68,22 @@ test("documents in step share one update; a new one, or one that asks anew, star
   updates.send([page, follower], { ...state, closedTabs: 1 })
   expect(page.sent.at(-1)).toEqual(["vesk:state", expect.objectContaining({ _tag: "Snapshot", revision: 1 })])
   expect(follower.sent).toHaveLength(2)
+})
+
+test("what no document could read keeps nothing else back", () => {
+  const state = someState({ tabs })
+  const { page, updates, damaged } = setup(state)
+  const group = { id: "g", name: "Work", color: "Red", collapsed: false, tabs: [] }
+  const groups = [{ ...group, name: 2026 }, group] as unknown as BrowserState["groups"]
+  const next = { ...state, groups, sidebarWidth: "wide" as never, closedTabs: 1 }
+  updates.send([page], next)
+  const told = { revision: 2, fields: { groups: [group], closedTabs: 1 }, tabs: [] }
+  expect(page.sent).toEqual([["vesk:state", { _tag: "Changes", ...told }]])
+  expect(damaged).toHaveBeenCalledOnce()
+
+  updates.send([page], { ...next, closedTabs: 2 })
+  expect(page.sent.at(-1)).toMatchObject(["vesk:state", { revision: 3, fields: { closedTabs: 2 } }])
+  const late = new FakePage()
+  updates.send([late], { ...next, sidebarWidth: 260 })
+  expect(late.sent).toMatchObject([["vesk:state", { _tag: "Snapshot", state: { groups: [group] } }]])
 })

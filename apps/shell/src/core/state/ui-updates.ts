@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util"
 import type { Page } from "@ferrune/engine"
-import { type BrowserState, BrowserUpdate, Channel, Fields, type ReceivedState, type Tab } from "@ferrune/protocol"
+import { BrowserState, BrowserUpdate, Channel, Fields, type ReceivedState, type Tab } from "@ferrune/protocol"
 import { Schema } from "effect"
 
 const encodeUpdate = Schema.encodeSync(BrowserUpdate)
@@ -24,19 +24,45 @@ export const changes = ({ revision, state: before }: ReceivedState, next: Browse
   return { _tag: "Changes", revision: revision + 1, fields, ...rows }
 }
 
-/** Sends each interface document the least that it needs. */
-export const makeUiUpdates = () => {
+const TESTS = Object.entries(BrowserState.fields).map(
+  ([name, field]) => [name as keyof BrowserState, Schema.is(field)] as const,
+)
+
+/** The state without what no document could read: lists keep their other entries, and the rest is as it was before. */
+const soundPart = (state: BrowserState, before: Partial<BrowserState> = {}): BrowserState => {
+  const damaged = TESTS.filter(([name, isSound]) => name in state && !isSound(state[name]))
+  const mended = damaged.map(([name, isSound]) => {
+    const value = state[name]
+    return [name, Array.isArray(value) ? value.filter((one) => isSound([one])) : (before[name] ?? null)]
+  })
+  return { ...state, ...Object.fromEntries(mended) }
+}
+
+const updateTo = (state: BrowserState, last: ReceivedState | undefined) => {
+  const update: BrowserUpdate | undefined = last ? changes(last, state) : { _tag: "Snapshot", revision: 1, state }
+  return update && { encoded: encodeUpdate(update), delivery: { revision: update.revision, state } }
+}
+
+/** Sends each interface document the least that it needs. What can't be told keeps nothing else back. */
+export const makeUiUpdates = (damaged: (cause: unknown) => void) => {
   /** Documents that were sent the same update share its record. */
   const deliveries = new WeakMap<Page, ReceivedState>()
 
+  const soundUpdateTo = (state: BrowserState, last: ReceivedState | undefined) => {
+    try {
+      return updateTo(state, last)
+    } catch (cause) {
+      damaged(cause)
+      return updateTo(soundPart(state, last?.state), last)
+    }
+  }
+
   const sendTo = (pages: ReadonlyArray<Page>, last: ReceivedState | undefined, state: BrowserState) => {
-    const update: BrowserUpdate | undefined = last ? changes(last, state) : { _tag: "Snapshot", revision: 1, state }
+    const update = soundUpdateTo(state, last)
     if (update === undefined) return
-    const encoded = encodeUpdate(update)
-    const delivery = { revision: update.revision, state }
     for (const page of pages) {
-      page.send(Channel.state, encoded)
-      deliveries.set(page, delivery)
+      page.send(Channel.state, update.encoded)
+      deliveries.set(page, update.delivery)
     }
   }
 
