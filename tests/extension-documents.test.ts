@@ -108,6 +108,20 @@ test("a style that no page can overrule is there while the page still loads", as
   await vi.waitFor(async () => expect(await color()).toBe("rgb(1, 2, 3)"), PATIENCE)
 })
 
+test("a page neither finds nor drops the styles that an extension gave it", async () => {
+  const id = await openPage("/styled")
+  const style = `{ css: "html { color: rgb(1, 2, 3) }", target: { tabId } }`
+  await inWorker("Filler", `tabOf("Page /styled").then((tabId) => chrome.scripting.insertCSS(${style})).then(() => "")`)
+  const change = `{
+    const sheets = document.adoptedStyleSheets
+    document.adoptedStyleSheets = [new CSSStyleSheet()]
+    sheets.push(new CSSStyleSheet(), new CSSStyleSheet())
+    sheets.splice(0, 1)
+    JSON.stringify([sheets.length, document.adoptedStyleSheets.length, getComputedStyle(document.documentElement).color])
+  }`
+  expect(await browser.runInPage(id, change)).toBe(`[2,2,"rgb(1, 2, 3)"]`)
+})
+
 test("files share their names in a world, and give their last value", async () => {
   await openPage("/files")
   const run = (world: string) =>
