@@ -14,6 +14,7 @@ let browser: DrivenBrowser
 const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
   response.setHeader("content-type", "text/html")
   if (url === "/boxed") response.setHeader("content-security-policy", "sandbox allow-scripts")
+  if (url === "/isolated") response.setHeader("cross-origin-embedder-policy", "require-corp")
   response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
   if (!url.startsWith("/slow")) response.end()
 }
@@ -29,6 +30,7 @@ const place = (letter: string, name: string, host: string) =>
       permissions: ["scripting", "tabs"],
       host_permissions: [host],
       background: { service_worker: "worker.js" },
+      web_accessible_resources: [{ resources: ["framed.html"], matches: [host] }],
       content_scripts: [
         {
           matches: [host],
@@ -46,6 +48,8 @@ const place = (letter: string, name: string, host: string) =>
         globalThis.fill = (word) => (document.documentElement.dataset.filled = word)
         globalThis.tabOf = async (title) => (await chrome.tabs.query({})).find((tab) => tab.title === title)?.id`,
       "content.js": `chrome.runtime.sendMessage("here")`,
+      "framed.html": `<script src="framed.js"></script>`,
+      "framed.js": `parent.postMessage("framed", "*")`,
       "fill.js": `document.documentElement.dataset.filled = "secret"`,
       "names.js": `const first = 20; function twice(number) { return 2 * number }`,
       "value.js": `const second = first + 1; twice(second)`,
@@ -120,6 +124,15 @@ test("a page neither finds nor drops the styles that an extension gave it", asyn
     JSON.stringify([sheets.length, document.adoptedStyleSheets.length, getComputedStyle(document.documentElement).color])
   }`
   expect(await browser.runInPage(id, change)).toBe(`[2,2,"rgb(1, 2, 3)"]`)
+})
+
+test("an extension's frame shows its page also on a site that isolates itself", async () => {
+  const id = await openPage("/isolated")
+  await browser.runInPage(id, `onmessage = ({ data }) => { document.title = data }; 0`)
+  const frame = `() => { document.body.append(Object.assign(document.createElement("iframe"), { src: chrome.runtime.getURL("framed.html") })) }`
+  const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: ${frame} })`
+  await inWorker("Filler", `tabOf("Page /isolated").then(${run}).then(() => "")`)
+  await browser.until("the frame", ({ tabs }) => tabs.some(({ title }) => title === "framed"))
 })
 
 test("files share their names in a world, and give their last value", async () => {
