@@ -45,6 +45,22 @@ const place = (letter: string, name: string, host: string) =>
       "worker.js": `
         globalThis.senders = []
         chrome.runtime.onMessage.addListener((_, { url, origin }) => void senders.push([url, origin]))
+        chrome.runtime.onMessage.addListener((round, { tab }, respond) => {
+          if (typeof round !== "number") return
+          respond()
+          setTimeout(() => chrome.tabs.sendMessage(tab.id, round))
+        })
+        globalThis.countOvertaking = async () => {
+          let overtaking = 0
+          for (let round = 0; round < 150; round++) {
+            let isAnswered = false
+            const next = new Promise((resolve) => chrome.runtime.onMessage.addListener((told) => told === round && resolve()))
+            chrome.runtime.sendMessage(round, () => { isAnswered = true })
+            await next
+            if (!isAnswered) overtaking++
+          }
+          return overtaking
+        }
         globalThis.fill = (word) => (document.documentElement.dataset.filled = word)
         globalThis.tabOf = async (title) => (await chrome.tabs.query({})).find((tab) => tab.title === title)?.id`,
       "content.js": `chrome.runtime.sendMessage("here")`,
@@ -133,6 +149,12 @@ test("an extension's frame shows its page also on a site that isolates itself", 
   const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: ${frame} })`
   await inWorker("Filler", `tabOf("Page /isolated").then(${run}).then(() => "")`)
   await browser.until("the frame", ({ tabs }) => tabs.some(({ title }) => title === "framed"))
+})
+
+test("what an extension answered reaches a page before what it says next", async () => {
+  await openPage("/asking")
+  const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: countOvertaking })`
+  expect(await inWorker("Filler", `tabOf("Page /asking").then(${run}).then(([{ result }]) => result)`)).toBe(0)
 })
 
 test("files share their names in a world, and give their last value", async () => {
