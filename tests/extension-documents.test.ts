@@ -17,6 +17,7 @@ const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
   response.setHeader("content-type", "text/html")
   if (url === "/boxed") response.setHeader("content-security-policy", "sandbox allow-scripts")
   if (url === "/strict") response.setHeader("content-security-policy", STRICT)
+  if (url === "/isolated") response.setHeader("cross-origin-embedder-policy", "require-corp")
   response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
   if (!url.startsWith("/slow")) response.end()
 }
@@ -32,6 +33,7 @@ const place = (letter: string, name: string, host: string) =>
       permissions: ["scripting", "tabs"],
       host_permissions: [host],
       background: { service_worker: "worker.js" },
+      web_accessible_resources: [{ resources: ["framed.html"], matches: [host] }],
       content_scripts: [
         {
           matches: [host],
@@ -46,9 +48,27 @@ const place = (letter: string, name: string, host: string) =>
       "worker.js": `
         globalThis.senders = []
         chrome.runtime.onMessage.addListener((_, { url, origin }) => void senders.push([url, origin]))
+        chrome.runtime.onMessage.addListener((round, { tab }, respond) => {
+          if (typeof round !== "number") return
+          respond()
+          setTimeout(() => chrome.tabs.sendMessage(tab.id, round))
+        })
+        globalThis.countOvertaking = async () => {
+          let overtaking = 0
+          for (let round = 0; round < 150; round++) {
+            let isAnswered = false
+            const next = new Promise((resolve) => chrome.runtime.onMessage.addListener((told) => told === round && resolve()))
+            chrome.runtime.sendMessage(round, () => { isAnswered = true })
+            await next
+            if (!isAnswered) overtaking++
+          }
+          return overtaking
+        }
         globalThis.fill = (word) => (document.documentElement.dataset.filled = word)
         globalThis.tabOf = async (title) => (await chrome.tabs.query({})).find((tab) => tab.title === title)?.id`,
       "content.js": `chrome.runtime.sendMessage("here")`,
+      "framed.html": `<script src="framed.js"></script>`,
+      "framed.js": `parent.postMessage("framed", "*")`,
       "fill.js": `document.documentElement.dataset.filled = "secret"`,
       "names.js": `const first = 20; function twice(number) { return 2 * number }`,
       "value.js": `const second = first + 1; twice(second)`,
@@ -154,6 +174,44 @@ test.each([
   await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toBe("Page /next"), PATIENCE)
   expect(await browser.runInPage(tab, "String(document.documentElement.dataset.filled)")).toBe("undefined")
   await browser.closeTabs()
+})
+
+test("a style that no page can overrule is there while the page still loads", async () => {
+  const path = "/slow?styled"
+  const id = await openPage(path)
+  const style = `{ css: "html { color: rgb(1, 2, 3) !important }", origin: "USER", target: { tabId } }`
+  void inWorker("Filler", `tabOf("Page ${path}").then((tabId) => chrome.scripting.insertCSS(${style}))`).catch(() => {})
+  const color = () => browser.runInPage(id, "getComputedStyle(document.documentElement).color")
+  await vi.waitFor(async () => expect(await color()).toBe("rgb(1, 2, 3)"), PATIENCE)
+})
+
+test("a page neither finds nor drops the styles that an extension gave it", async () => {
+  const id = await openPage("/styled")
+  const style = `{ css: "html { color: rgb(1, 2, 3) }", target: { tabId } }`
+  await inWorker("Filler", `tabOf("Page /styled").then((tabId) => chrome.scripting.insertCSS(${style})).then(() => "")`)
+  const change = `{
+    const sheets = document.adoptedStyleSheets
+    document.adoptedStyleSheets = [new CSSStyleSheet()]
+    sheets.push(new CSSStyleSheet(), new CSSStyleSheet())
+    sheets.splice(0, 1)
+    JSON.stringify([sheets.length, document.adoptedStyleSheets.length, getComputedStyle(document.documentElement).color])
+  }`
+  expect(await browser.runInPage(id, change)).toBe(`[2,2,"rgb(1, 2, 3)"]`)
+})
+
+test("an extension's frame shows its page also on a site that isolates itself", async () => {
+  const id = await openPage("/isolated")
+  await browser.runInPage(id, `onmessage = ({ data }) => { document.title = data }; 0`)
+  const frame = `() => { document.body.append(Object.assign(document.createElement("iframe"), { src: chrome.runtime.getURL("framed.html") })) }`
+  const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: ${frame} })`
+  await inWorker("Filler", `tabOf("Page /isolated").then(${run}).then(() => "")`)
+  await browser.until("the frame", ({ tabs }) => tabs.some(({ title }) => title === "framed"))
+})
+
+test("what an extension answered reaches a page before what it says next", async () => {
+  await openPage("/asking")
+  const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: countOvertaking })`
+  expect(await inWorker("Filler", `tabOf("Page /asking").then(${run}).then(([{ result }]) => result)`)).toBe(0)
 })
 
 test("files share their names in a world, and give their last value", async () => {

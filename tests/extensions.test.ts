@@ -139,6 +139,10 @@ const ANSWER_ROWS = {
     3,
   ],
   "windows.create and remove": [1, "Page small", "The browser's window stays open."],
+  "windows.update out of sight": [
+    "Invalid value for bounds. Bounds must be at least 50% within visible screen space.",
+    true,
+  ],
   "windows.create with a tab": ["Page moving", true, false, "Page moving", true],
   "rules for pages": [false, false, false],
 }

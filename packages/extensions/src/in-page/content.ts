@@ -1,3 +1,4 @@
+import { HIDDEN_MEDIA } from "@ferrune/platform/shared/hidden-sheets.ts"
 import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup } from "../shared/content-setup.ts"
 import { makeEvent } from "../shared/event.ts"
 import { translate } from "../shared/i18n.ts"
@@ -167,7 +168,7 @@ const handle: ContentHandle = {
   },
   style: (css, isShown) => {
     const { sheets } = stateNow()
-    const sheet = sheets.get(css) ?? new CSSStyleSheet()
+    const sheet = sheets.get(css) ?? new CSSStyleSheet({ media: HIDDEN_MEDIA })
     if (!sheets.has(css)) sheet.replaceSync(css)
     const others = document.adoptedStyleSheets.filter((other) => other !== sheet)
     document.adoptedStyleSheets = isShown ? [...others, sheet] : others

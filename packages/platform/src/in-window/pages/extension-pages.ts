@@ -1,4 +1,4 @@
-import { focusView } from "../boxes/modal.ts"
+import { focusView, hasModal } from "../boxes/modal.ts"
 import { emit, register } from "../registry.ts"
 import { frameOf } from "./shown-frames.ts"
 
@@ -39,7 +39,7 @@ document.adoptedStyleSheets.push(look)
 
 const makeFrame = (name: string, { url, features }: Shown, className: string): HTMLIFrameElement => {
   const frame = Object.assign(document.createElement("iframe"), { name, className, src: url })
-  frame.allow = [...features, "clipboard-write", "autoplay", "focus-without-user-activation"].join("; ")
+  frame.allow = [...features, "clipboard-write", "autoplay", "focus-without-user-activation 'none'"].join("; ")
   return frame
 }
 
@@ -108,7 +108,7 @@ const followKeyboard = (): void => {
   if (popup === undefined) return
   const hasKeyboard = document.activeElement === popup.page
   if (hasKeyboard) popup.hadKeyboard = true
-  else if (popup.hadKeyboard && !popup.isHeld) closePopup()
+  else if (popup.hadKeyboard && !popup.isHeld && !hasModal()) closePopup()
 }
 
 const tellShown = ({ id, page, isLoaded }: ShownPopup): void => {

@@ -33,7 +33,7 @@ export interface ControlledFrame extends HTMLElement {
   readonly reload: () => void
   readonly stop: () => void
   readonly print: () => void
-  readonly insertCSS: (details: { code: string; cssOrigin?: "user" }) => Promise<unknown>
+  readonly insertCSS: (details: { code: string; cssOrigin?: "user"; runAt?: "document_start" }) => Promise<unknown>
   readonly executeScript: (details: { code: string }) => Promise<unknown>
   readonly addContentScripts: (scripts: ReadonlyArray<object>) => Promise<void>
   readonly captureVisibleRegion: (options: Picture) => Promise<string>
@@ -321,7 +321,7 @@ interface UserStyle {
 const insertUserStyle = async ({ frame, code, origin }: UserStyle): Promise<boolean> => {
   const element = frameOf(frame)
   if (URL.parse(element.src)?.origin !== origin) return false
-  return element.insertCSS({ code, cssOrigin: "user" }).then(
+  return element.insertCSS({ code, cssOrigin: "user", runAt: "document_start" }).then(
     () => true,
     () => false,
   )

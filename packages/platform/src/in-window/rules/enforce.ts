@@ -3,6 +3,7 @@ import type { AppliedRule } from "../../shared/rules/applied-rule.ts"
 import { changeHeaders, type FoundRule, judge, type Verdict } from "../../shared/rules/judge.ts"
 import type { RuledRequest } from "../../shared/rules/rule.ts"
 import { interceptorOf, releasedWith, whenAttached } from "../pages/pages.ts"
+import type { FrameEvent } from "../pages/questions.ts"
 import { frameOf } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
 import { needsHeaders, rulesFor, whenHeadersNeeded } from "./active-rules.ts"
@@ -65,6 +66,10 @@ class PageRequests {
     this.#page = page
     const { url } = page
     this.#askers = makeAskers({ url, host: hostOf(url), allowed: new Map() })
+  }
+
+  arrive({ isTopLevel, url }: FrameEvent): void {
+    if (isTopLevel) this.#askers.arrive(url)
   }
 
   decide(event: RequestEvent): void {
@@ -157,6 +162,7 @@ const watch = (page: Watched): void => {
   }
   frameOf(frame).addEventListener("removed", forget, { once: true })
   const requests = new PageRequests(page)
+  frameOf(frame).addEventListener("loadcommit", (event) => requests.arrive(event as FrameEvent))
   releasedWith(frame, interceptorOf(frame), "beforerequest", (event) => requests.decide(event as RequestEvent))
   if (needsHeaders(partition)) watchHeaders(frame, requests)
   else headerWatches.set(frame, () => watchHeaders(frame, requests))
