@@ -133,6 +133,28 @@ test("shortcuts work in an extension's tab, unless its page uses them itself", a
   expect(await pressed()).toBeUndefined()
 })
 
+test("a site that takes the place of an extension's page gets what is typed there", async () => {
+  const { activeTabId: id } = await browser.state()
+  const press = (parameters: object) => browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters })
+  await user.click(700, 400)
+  await browser.send({ _tag: "OpenPalette", mode: "CurrentTab" })
+  await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
+  await setTimeout(500)
+  await browser.ask({ _tag: "Input", method: "Input.insertText", parameters: { text: at("typed") } })
+  await press({ type: "keyDown", key: "Enter", code: "Enter", text: "\r", windowsVirtualKeyCode: 13 })
+  await browser.until("the site", ({ tabs }) => tabs.some(({ title }) => title === "Page /typed"))
+  await browser.runInPage(id!, `onkeydown = ({ key }) => { document.title += key }; 1`)
+  await vi.waitFor(async () => {
+    await user.click(700, 400)
+    await browser.ask({
+      _tag: "Input",
+      method: "Input.dispatchKeyEvent",
+      parameters: { type: "keyDown", key: "a", text: "a" },
+    })
+    expect(await browser.runInPage(id!, "document.title")).toContain("typeda")
+  }, PATIENCE)
+})
+
 test("a popup's field has the keyboard at once, and its links open what the extension wants", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("start") })

@@ -1,4 +1,4 @@
-import { focusView, hasModal } from "../boxes/modal.ts"
+import { focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
 import { emit, register } from "../registry.ts"
 import { frameOf } from "./shown-frames.ts"
 
@@ -74,8 +74,11 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   const hadKeyboard = document.activeElement === below
   below.after(page)
   const stop = () => {
+    const hadKeyboard = document.activeElement === page || viewGivenKeyboard() === page
     changes.disconnect()
     page.remove()
+    // The site that comes in its place would get no key, wherever the user clicks in it.
+    if (hadKeyboard && below.isConnected) focusView(below)
   }
   below.addEventListener("removed", () => uncover(frame), { once: true })
   covers.set(frame, { page, stop })
