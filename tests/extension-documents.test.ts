@@ -10,10 +10,13 @@ import { share } from "./share.ts"
 const folder = freshFolder()
 let browser: DrivenBrowser
 
+const STRICT = "default-src 'none'; require-trusted-types-for 'script'; trusted-types 'none'"
+
 /** The end of such a page never comes. */
 const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
   response.setHeader("content-type", "text/html")
   if (url === "/boxed") response.setHeader("content-security-policy", "sandbox allow-scripts")
+  if (url === "/strict") response.setHeader("content-security-policy", STRICT)
   if (url === "/isolated") response.setHeader("cross-origin-embedder-policy", "require-corp")
   response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
   if (!url.startsWith("/slow")) response.end()
@@ -74,11 +77,65 @@ const place = (letter: string, name: string, host: string) =>
     },
   )
 
+/** Shows what it adds to a page, as fillers and translators do. */
+const placeShower = () =>
+  placeExtension(
+    folder.path,
+    "c".repeat(32),
+    {
+      name: "Shower",
+      permissions: ["tabs"],
+      host_permissions: ["http://localhost/*", "http://127.0.0.1/*"],
+      content_scripts: [
+        { matches: ["http://*/strict"], js: ["show.js"] },
+        { matches: ["http://*/broken"], js: ["broken.js", "after.js"], run_at: "document_start" },
+        { matches: ["http://*/broken"], js: ["broken.js", "after.js"] },
+      ],
+      web_accessible_resources: [{ resources: ["picture.svg", "list.html"], matches: ["<all_urls>"] }],
+    },
+    {
+      "picture.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`,
+      "broken.js": `throw new Error("broken")`,
+      "after.js": `document.documentElement.dataset.after = \`\${document.documentElement.dataset.after ?? ""}+\``,
+      "list.html": `<script src="list.js"></script>`,
+      "list.js": `(async () => {
+        const address = "${at("/asked", "localhost")}"
+        const ofTitle = (text) => text.match(/Page [^<]+/)[0]
+        const requested = (request) => new Promise((done) => {
+          request.onload = () => done([request.status, request.getResponseHeader("content-type"), ofTitle(request.responseText)])
+          request.onerror = () => done("failed")
+          request.open("POST", address)
+          request.setRequestHeader("x-own", "1")
+          request.send("body")
+        })
+        parent.postMessage("list", "*")
+        const { title } = await chrome.tabs.getCurrent()
+        const fetched = await fetch(address, { method: "PUT" }).then((answer) => answer.text()).then(ofTitle)
+        const own = await fetch("picture.svg").then(({ status }) => status)
+        parent.postMessage(JSON.stringify([title, own, fetched, await requested(new XMLHttpRequest())]), "*")
+      })()`,
+      "show.js": `(async () => {
+        const place = document.body.appendChild(document.createElement("div"))
+        place.innerHTML = "<i style='color: red'>1</i><b>2</b><style>b { color: red }</style><img><iframe></iframe>"
+        const colors = [...place.querySelectorAll("i, b")].map((one) => getComputedStyle(one).color)
+        const [picture, frame] = place.querySelectorAll("img, iframe")
+        const listed = new Promise((done) =>
+          addEventListener("message", ({ data }) => (data === "list" ? done(data) : (document.documentElement.dataset.asked = data))),
+        )
+        frame.src = chrome.runtime.getURL("list.html")
+        picture.src = chrome.runtime.getURL("picture.svg")
+        await picture.decode()
+        document.documentElement.dataset.shown = [...colors, picture.width, await listed].join(" ")
+      })()`,
+    },
+  )
+
 const setUp = async () => {
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   place("a", "Filler", "http://*/*")
   place("b", "Single", "http://127.0.0.1/*")
+  placeShower()
   browser = await DrivenBrowser.start(folder.path)
 }
 
@@ -246,4 +303,41 @@ test("an extension is told the origin that a document really has", async () => {
       ),
     PATIENCE,
   )
+})
+
+test("a page's policy binds what strangers add to it, and not what extensions do", async () => {
+  const tab = await openPage("/strict")
+  const shown = () => browser.runInPage(tab, "document.documentElement.dataset.shown")
+  await vi.waitFor(async () => expect(await shown()).toBe("rgb(255, 0, 0) rgb(255, 0, 0) 9 list"), PATIENCE)
+  const byStranger = await browser.runInPage(
+    tab,
+    `(() => {
+      const add = (name, text) => {
+        const element = document.body.appendChild(document.createElement(name))
+        element.textContent = text
+        element.setAttribute("style", "background: red")
+        return element
+      }
+      add("style", "u { color: red }")
+      const { color, backgroundColor } = getComputedStyle(add("u", ""))
+      let isParsed = true
+      try { document.body.innerHTML = "" } catch { isParsed = false }
+      return [color, backgroundColor, isParsed].join(" ")
+    })()`,
+  )
+  expect(byStranger).toBe("rgb(0, 0, 0) rgba(0, 0, 0, 0) false")
+})
+
+test("an extension's page in a web page's frame knows its tab, and asks other sites as the extension may", async () => {
+  const tab = await openPage("/strict")
+  const asked = async () =>
+    JSON.parse(String(await browser.runInPage(tab, "document.documentElement.dataset.asked ?? 0")))
+  const requested = [200, "text/html", "Page /asked"]
+  await vi.waitFor(async () => expect(await asked()).toEqual(["Page /strict", 200, "Page /asked", requested]), PATIENCE)
+})
+
+test("a content script's file that fails keeps the next one from nothing", async () => {
+  const tab = await openPage("/broken")
+  const after = () => browser.runInPage(tab, "document.documentElement.dataset.after")
+  await vi.waitFor(async () => expect(await after()).toBe("++"), PATIENCE)
 })

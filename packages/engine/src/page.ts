@@ -83,7 +83,10 @@ export interface DevToolsClient {
   readonly events: Stream.Stream<DevToolsEvent>
 }
 
-/** Lets the memory saver stop a page that stays in memory. */
+/**
+ * Lets the memory saver stop a page that stays in memory. Those of Chromium offer none: a page that is stopped from outside keeps
+ * the locks and databases for which other pages of its site wait.
+ */
 export interface Freezing {
   readonly isFrozen: () => boolean
   readonly freeze: () => void

@@ -18,6 +18,7 @@ import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
 import { Interception, type PausedRequest, type RequestAnswer } from "./navigation/interception.ts"
 import { LocalFiles } from "./navigation/local-files.ts"
+import { openPolicyOf } from "./navigation/open-policies.ts"
 import { RequestRules } from "./navigation/request-rules.ts"
 import { RequestWatch } from "./navigation/request-watch.ts"
 import { ServedPages } from "./navigation/served-pages.ts"
@@ -109,7 +110,10 @@ export class Pages extends Emitter<PagesEvents> {
       if (page) takeKey(page, key, windows.shortcuts)
     })
     this.interception.onLed = ({ frameId, to }) => this.ofFrame(frameId)?.frame?.tree.lead(frameId, to)
-    this.interception.onAnswer = async (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
+    this.interception.onAnswer = async (answer) => {
+      const page = this.ofFrame(answer.frameId)
+      if (page) await Promise.all([page.gaps.answered(answer.frameId), openPolicyOf(answer, page)])
+    }
     this.interception.onResponse = (response) => this.#groups.answered(response)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add((request) => this.#blanks.decide(request))
@@ -235,7 +239,7 @@ export class Pages extends Emitter<PagesEvents> {
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget", undefined, { timeout: 0 })
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
-    const workers = new WorkerRequests(devtools, () => this.all, this.rules)
+    const workers = new WorkerRequests(devtools, () => this.all, this.rules, this.interception)
     targets.prepareWorker = (worker, { targetId, url }) =>
       Promise.all([this.prepareWorker?.(worker, url), unlessGone(workers.watch(targetId, url))])
     targets.on("popup", (target) => {

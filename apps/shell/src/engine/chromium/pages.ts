@@ -8,13 +8,10 @@ import {
   endScripts,
   FindInPage,
   forceReload,
-  freeze,
-  isFrozen,
   type NativePage,
   offerFileInFrame,
   pdfTextOf,
   processIdOf,
-  resume,
   runInFrame,
   runIsolated,
   ShownClient,
@@ -171,9 +168,8 @@ export const pageOf = (native: NativePage): Page => {
     focus: () => native.focus(),
     close: (askFirst) => native.close(askFirst),
     objectsToClosing: async () => {
-      // A frozen page, and the others below, wouldn't answer.
-      resume(native)
       const { hasDocument, isLeaving } = native.navigation
+      // None of the others would answer.
       const answers = hasDocument && !isLeaving && native.frame?.session.isCrashed === false
       return answers && native.leaving.objects({})
     },
@@ -181,7 +177,6 @@ export const pageOf = (native: NativePage): Page => {
     send: (channel, payload) => {
       if (channel === Channel.mediaAction) native.activity.act(String(payload))
     },
-    freezing: { isFrozen: () => isFrozen(native), freeze: () => freeze(native), resume: () => resume(native) },
   }
   pages.register(page, native)
   passOnMessages(native, page)

@@ -47,8 +47,9 @@ export interface ControlledFrame extends HTMLElement {
     readonly createWebRequestInterceptor: (options: {
       urlPatterns: ReadonlyArray<string>
       blocking: boolean
-      includeHeaders?: "all"
+      includeHeaders?: "cors" | "all"
       includeRequestBody?: boolean
+      resourceTypes?: ReadonlyArray<string>
     }) => EventTarget
   }
 }

@@ -8,6 +8,7 @@ import { frameOf } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
 import { needsHeaders, rulesFor, whenHeadersNeeded } from "./active-rules.ts"
 import { type Asker, type Askers, isDocument, makeAskers } from "./askers.ts"
+import { openDocument } from "./policies.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
 interface Watched {
@@ -107,7 +108,9 @@ class PageRequests {
     }
     for (const rule of headers) this.#note(rule, request, event)
     const changes = headers.flatMap(({ rule }) => rule.action.responseHeaders ?? [])
-    if (changes.length > 0 && changeHeaders(answer, changes, true)) event.setResponseHeaders(answer)
+    const isChanged = changes.length > 0 && changeHeaders(answer, changes, true)
+    const isOpened = isDocument(request.type) && openDocument(this.#page.partition, request, answer)
+    if (isChanged || isOpened) event.setResponseHeaders(answer)
   }
 
   #describe(event: RequestEvent, asker: Asker): RuledRequest {

@@ -1,6 +1,7 @@
 import { Emitter } from "../../emitter.ts"
 import type { HostDocument } from "../../host/host-document.ts"
 import { callOf } from "../../script-call.ts"
+import { matchesPattern } from "../../shared/address-pattern.ts"
 import type { AbortedLoad } from "../../shared/host-events.ts"
 import type { AppliedRule, RulesReach } from "../../shared/rules/applied-rule.ts"
 import type { CompiledRules } from "../../shared/rules/rule-index.ts"
@@ -121,6 +122,12 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     }
     this.#reaches.set(`${reach.partition} ${reach.extension}`, reach)
     for (const { host } of this.#windows.all) if (host && !host.isClosed) host.tell("rules.reach", reach)
+  }
+
+  /** Whether an extension may add something to the document there. */
+  isVisited(partition: string, url: string): boolean {
+    const own = this.#reaches.values().filter((reach) => reach.partition === partition)
+    return own.some(({ visited }) => visited.some((site) => matchesPattern(site, url)))
   }
 
   /** Has the page's requests held against the rules, if there are any for it. */
