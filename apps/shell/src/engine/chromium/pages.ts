@@ -171,7 +171,7 @@ export const pageOf = (native: NativePage): Page => {
       const { hasDocument, isLeaving } = native.navigation
       // None of the others would answer.
       const answers = hasDocument && !isLeaving && native.frame?.session.isCrashed === false
-      return answers && native.leaving.objects({})
+      return answers && native.leaving.objectsToClosing()
     },
     setBackgroundThrottling: (throttled) => native.setThrottled(throttled),
     send: (channel, payload) => {
