@@ -101,6 +101,10 @@ export class Pages extends Emitter<PagesEvents> {
     windows.chromium.whenStarted((devtools) => {
       this.#around = this.#watch(devtools)
     })
+    windows.leavePages = async (host) => {
+      const here = this.all.filter(({ frame }) => frame?.host === host)
+      await Promise.all(here.map((page) => page.leave()))
+    }
     windows.on("networkLost", () => this.all.forEach(({ navigation }) => navigation.resume()))
     new FloodBrake(windows)
     windows.on("opened", (host) => this.#areRootsTold && host.tell("pages.tellRoots"))
