@@ -3,7 +3,7 @@ import type { TillWindow } from "./environment.ts"
 import type { BootRecord } from "./records/boot.ts"
 import type { Client } from "./records/client.ts"
 import type { PayState } from "./records/payment.ts"
-import type { RegisterState, TableStatus } from "./records/register-state.ts"
+import type { RegisterState, RegisterTicket, TableStatus } from "./records/register-state.ts"
 import type { LastSale, ZClosing } from "./records/sale.ts"
 import type { OpenSheet } from "./records/sheets.ts"
 import type { Ticket } from "./records/ticket.ts"
@@ -47,6 +47,8 @@ export interface TillState {
   readonly ownTickets: Set<string>
   /** Those of them whose last change another tab of the till made: there is nothing to save from here. */
   readonly otherTabsTickets: Set<string>
+  /** Tickets being worked on, each as the register had it when both last agreed. */
+  readonly agreed: WeakMap<Ticket, RegisterTicket>
   readonly saves: SaveOrder
   /** Tickets that were settled or voided here: a save that still waits would open one again. */
   readonly closedTickets: Set<string>
@@ -93,6 +95,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   pendingSave: null,
   ownTickets: new Set(),
   otherTabsTickets: new Set(),
+  agreed: new WeakMap(),
   saves: new SaveOrder(),
   closedTickets: new Set(),
   leavingTickets: new Map(),

@@ -150,6 +150,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   const keep = (op: RegisterOperation, payload: Payload): OfflineQueueEntry => {
     const entry = { id: till().newId("oq"), op, payload, ts: Date.now() }
     queue.add(entry)
+    till().environment.setTimeout(() => refreshPill(till()), SLOW_MS)
     return entry
   }
 
@@ -184,7 +185,6 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
 
   const sendKept = async (entry: OfflineQueueEntry): Promise<RegisterAnswer> => {
     underWay.add(entry.id)
-    const slow = till().environment.setTimeout(() => refreshPill(till()), SLOW_MS)
     try {
       const answer = await deliver(entry)
       if (answer === null) return { status: 0, j: { ok: false } }
@@ -198,7 +198,6 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
       setOnline(false)
       return QUEUED
     } finally {
-      till().environment.clearTimeout(slow)
       underWay.delete(entry.id)
       refreshPill(till())
     }
@@ -232,9 +231,8 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
       // An operation that was answered meanwhile knows more than this state does.
       if (!reply.tickets || absorbed !== before) return
       absorb(reply)
-      if (till().state.sheet !== null) return
       followRegister(till())
-      till().render()
+      if (till().state.sheet === null) till().render()
     } catch {
       setOnline(false)
     }

@@ -245,6 +245,55 @@ test("a seat that was chosen leaves room for what the other till adds", async ()
   expect(register.sales).toMatchObject([{ total: 20, items: [{ seat: 1 }, { seat: 0 }] }])
 })
 
+/** Both know a burger at table 1. The second till adds wine, and the first one takes the table up before it knows. */
+test.each<[string, ReadonlyArray<string>, number]>([
+  ["adds something before the register has answered", [...BURGER, "back"], 34.5],
+  ["adds something from a sheet", ["cat:plats", "prod:pizza", "modadd", "back"], 32],
+  ["has looked for a customer", ["cat:vins", "client-open", "sheet:close"], 20],
+  ["has one more of what there was", [...BURGER, ...BURGER], 49],
+])("what another till just added stays on the bill when a waiter %s", async (_, actions, total) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  await a.tap("back")
+  await b.pass(8000)
+  await serve(b, "t1", ...WINE, "back")
+  a.slowness = 150
+  await a.tap("table:t1")
+  for (const action of actions) {
+    await a.tap(action)
+    await a.pass(100)
+  }
+  await a.pass(3000)
+  expect(outcomeOf(register).open).toEqual({ t1: total })
+  if (a.offers("topay")) expect(a.text).toContain(`Encaisser · ${total.toFixed(2).replace(".", ",")} €`)
+})
+
+test("two waiters who serve the same table at once both have their say", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER, ...WINE)
+  await b.pass(8000)
+  await b.tap("table:t1")
+  const [burger, wine] = a.pos.cur()?.lines ?? []
+  await tapAll(a, `qinc:${burger?.lineId}`, `line:${wine?.lineId}`, "seat:2", "sheet:close")
+  await a.pass(500)
+  await tapAll(b, `qinc:${burger?.lineId}`, `qdec:${wine?.lineId}`, "cat:plats", "prod:pizza", "modadd")
+  await b.pass(500)
+  await tapAll(a, "cov:+", `line:${burger?.lineId}`, "seat:1", "sheet:close")
+  await a.pass(500)
+  expect([...register.tickets.values()]).toMatchObject([
+    {
+      covers: 3,
+      total: 55.5,
+      lines: [
+        { name: "Burger", qty: 3, seat: 1 },
+        { name: "Pizza", qty: 1 },
+      ],
+    },
+  ])
+})
+
 test("guests whose table was opened by two tills at once are served and pay at another one", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]

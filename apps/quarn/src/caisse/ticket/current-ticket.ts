@@ -21,6 +21,13 @@ export const copyTicket = (ticket: RegisterTicket): Ticket => ({
   lines: structuredClone(ticket.lines ?? []),
 })
 
+/** Works on with a ticket as it is known. The register has yet to hear of one that was changed here. */
+const workOn = ({ state }: Till, ticket: Ticket, known: RegisterTicket): void => {
+  Object.assign(ticket, copyTicket(known))
+  if (state.ownTickets.has(known.id)) state.agreed.delete(ticket)
+  else state.agreed.set(ticket, known)
+}
+
 /** Who works at the till. */
 export const whoServes = ({ state, settings }: Till): string => state.staff?.name || settings.operator
 
@@ -127,12 +134,12 @@ export const tellClosedElsewhere = ({ toast }: Till): void =>
 
 /** What another till did with the ticket being worked on holds here too, unless it was changed here as well. */
 export const followRegister = (till: Till): void => {
-  const { ticket, pay, register, busy, view } = till.state
+  const { ticket, pay, register, busy, view, sheet } = till.state
   if (ticket === null || busy.settle || isUnsaved(till, ticket.id)) return
   const known = register.tickets[ticket.id]
-  if (known !== undefined) Object.assign(ticket, copyTicket(known))
+  if (known !== undefined) workOn(till, ticket, known)
   // What was taken for it already is still to be given back.
-  else if (isClosedElsewhere(till, ticket) && !pay?.payments.length) {
+  else if (sheet === null && isClosedElsewhere(till, ticket) && !pay?.payments.length) {
     dropTicket(till)
     if (view === "order" || view === "pay") tellClosedElsewhere(till)
   }
@@ -143,7 +150,11 @@ export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
   // One that was closed here may be open again: another till sent late what it had added.
   till.state.closedTickets.delete(ticket.id)
   if (till.state.ticket?.id === ticket.id) followRegister(till)
-  else setTicket(till, copyTicket(ticket))
+  else {
+    const copy = copyTicket(ticket)
+    setTicket(till, copy)
+    workOn(till, copy, ticket)
+  }
   showOrder(till)
   void till.register.poll()
 }

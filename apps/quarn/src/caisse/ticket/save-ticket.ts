@@ -3,6 +3,7 @@ import type { Line, Ticket } from "../records/ticket.ts"
 import type { Payload, RegisterAnswer } from "../register/register-client.ts"
 import { listed, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
+import { takeOthersChanges } from "./others-changes.ts"
 import { applyServerOffers } from "./server-offers.ts"
 
 const SAVE_DEBOUNCE_MS = 320
@@ -84,11 +85,15 @@ const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
 }
 
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
-  const { ownTickets, closedTickets, register } = till.state
+  const { ownTickets, closedTickets, register, agreed } = till.state
+  await takeOthersChanges(till, ticket)
   if (closedTickets.has(ticket.id)) return NOTHING_SENT
   const shown = keepHere(till, ticket)
+  agreed.delete(ticket)
   try {
     const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) })
+    const taken = answer.j.tickets?.[ticket.id]
+    if (taken !== undefined) agreed.set(ticket, taken)
     if (answer.status >= 400) tellRefusal(till, answer)
     else {
       // Unless it changed again meanwhile.
