@@ -133,6 +133,15 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
     { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
   ],
   [
+    "is told that the ticket is sold when it takes a payment",
+    async (a, b) => {
+      await b.tap("topay")
+      await tapAll(a, ...PAY_BY_CARD)
+      await b.tap("pm:card")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
+  ],
+  [
     "doesn't take the other one's sale for its own",
     async (a, b) => {
       await tapAll(b, "topay", "pm:cash", "cash-ok")
@@ -267,6 +276,29 @@ test.each<[string, ReadonlyArray<string>, number]>([
   await a.pass(3000)
   expect(outcomeOf(register).open).toEqual({ t1: total })
   if (a.offers("topay")) expect(a.text).toContain(`Encaisser · ${total.toFixed(2).replace(".", ",")} €`)
+})
+
+/** Burger and wine are paid by card at the first till, which hasn't validated yet. */
+test.each<[string, (wine: string) => ReadonlyArray<string>, string, number]>([
+  ["took off", (wine) => [`qdec:${wine}`], "Trop perçu5,50 €", 14.5],
+  ["added", (wine) => [`qinc:${wine}`], "Reste à payer5,50 €", 25.5],
+  ["discounted", () => ["discount", "disc:pct:10"], "Trop perçu2,00 €", 18],
+])("guests pay what they owe, also when another till just %s something", async (_, changes, due, total) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER, ...WINE)
+  await b.pass(8000)
+  await b.tap("table:t1")
+  await tapAll(a, "topay", "pm:card")
+  await tapAll(b, ...changes(a.pos.cur()?.lines[1]?.lineId ?? ""))
+  await b.pass(500)
+  await a.tap("settle")
+  expect([a.text, a.notices]).toEqual([
+    expect.stringContaining(due),
+    ["La note a changé sur une autre caisse : vérifiez-la puis encaissez."],
+  ])
+  await tapAll(a, "payrm:0", "pm:card", "settle")
+  expect(register.sales).toMatchObject([{ total, payments: [{ amount: total }] }])
 })
 
 test("two waiters who serve the same table at once both have their say", async () => {

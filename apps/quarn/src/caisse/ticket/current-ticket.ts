@@ -138,9 +138,9 @@ export const followRegister = (till: Till): void => {
   if (ticket === null || busy.settle || isUnsaved(till, ticket.id)) return
   const known = register.tickets[ticket.id]
   if (known !== undefined) workOn(till, ticket, known)
-  // What was taken for it already is still to be given back.
-  else if (sheet === null && isClosedElsewhere(till, ticket) && !pay?.payments.length) {
-    dropTicket(till)
+  else if (sheet === null && isClosedElsewhere(till, ticket)) {
+    // What was taken for it already is still to be given back.
+    if (!pay?.payments.length) dropTicket(till)
     if (view === "order" || view === "pay") tellClosedElsewhere(till)
   }
 }
