@@ -229,16 +229,19 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, (a: TillAtWo
   })
 })
 
-test("a table that only the other till knows to be in use isn't freed by looking at it", async () => {
+test.each([
+  ["looking at it", "back", undefined],
+  ["who wants to free it", "voidticket", "Annulation impossible. Réessayez."],
+])("a table that only the other till knows to be in use isn't freed by %s", async (_, leaves, told) => {
   const register = new StandInRegister(restaurant)
   const a = openTill(register)
   await serve(a, "t1")
   const b = openTill(register)
   await b.tap("table:t1")
   await tapAll(a, ...BURGER, "back")
-  await b.tap("back")
+  await b.tap(leaves)
   await b.pass(10_000)
-  expect(outcomeOf(register).open).toEqual({ t1: 14.5 })
+  expect(outcomeOf(register, b)).toEqual({ open: { t1: 14.5 }, sold: [], told: [told] })
   expect(b.text).toContain("14,50 €")
 })
 

@@ -70,7 +70,7 @@ const askToDrop = async (till: Till, ticketId: string, looksEmpty: boolean): Pro
   if (looksEmpty && (await hasLinesThere(till, ticketId))) {
     ownTickets.delete(ticketId)
     await till.register.poll()
-    return { status: 200, j: {} }
+    return { status: 409, j: {} }
   }
   // The save that was taken last took the mark away.
   ownTickets.add(ticketId)
