@@ -1,5 +1,5 @@
 import type { Payment, Sale } from "../records/sale.ts"
-import type { Ticket } from "../records/ticket.ts"
+import type { Line, Ticket } from "../records/ticket.ts"
 import type { RegisterReply } from "../register/register-client.ts"
 import { centsOf, eur, r2 } from "../rules/money.ts"
 import { closeTicket, tellClosedElsewhere } from "../ticket/current-ticket.ts"
@@ -16,7 +16,7 @@ const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
   return loyalty ? `${spent} · +${loyalty.earned ?? 0} pts` : spent
 }
 
-type Sold = Pick<Sale, "ticketId" | "items">
+type Sold = Pick<Sale, "ticketId"> & { readonly items?: ReadonlyArray<Pick<Line, "lineId" | "qty">> }
 
 /** A ticket of what was added after the register had sold the rest, which the till learned late. */
 const addedSince = (till: Till, { ticketId, items = [] }: Sold): Ticket | null => {

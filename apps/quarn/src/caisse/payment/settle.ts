@@ -7,8 +7,7 @@ import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
 import { tellKept } from "../register/replay.ts"
 import { inTime } from "../rules/in-time.ts"
-import { isClosedElsewhere, tellClosedElsewhere } from "../ticket/current-ticket.ts"
-import { takeOthersChanges } from "../ticket/others-changes.ts"
+import { isClosedElsewhere, lookAgain, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { persistTicket, saveChanges } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, payAmounts } from "./amounts.ts"
@@ -55,7 +54,7 @@ const tellTableTaken = ({ toast }: Till, { label }: Ticket): void =>
 const agree = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   await till.state.saves.quiet(ticket.id)
   const answer = await saveChanges(till)
-  if (answer.status === 0) await takeOthersChanges(till, ticket)
+  if (answer.status === 0) await lookAgain(till, ticket)
   return answer
 }
 

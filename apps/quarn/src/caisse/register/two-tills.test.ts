@@ -6,12 +6,8 @@ import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
 
-const openTill = (register: StandInRegister) =>
-  new TillAtWork({
-    boot: bootOf(restaurant, { state: structuredClone(register.state) as never }),
-    register,
-    kept: storage(),
-  })
+const openTill = (register: StandInRegister, kept = storage()) =>
+  new TillAtWork({ boot: bootOf(restaurant, { state: structuredClone(register.state) as never }), register, kept })
 
 const tapAll = async (till: TillAtWork, ...actions: ReadonlyArray<string>): Promise<void> => {
   for (const action of actions) await till.tap(action)
@@ -31,9 +27,9 @@ const serve = async (till: TillAtWork, table: string, ...articles: ReadonlyArray
 const PAY_BY_CARD = ["topay", "pm:card", "settle"]
 
 /** What the register answers through something that can't wait for it. */
-const cutOff = (register: StandInRegister, operation: string): void => {
+const cutOff = (register: StandInRegister, operation: string) => {
   const answer = register.answer.bind(register)
-  vi.spyOn(register, "answer").mockImplementation((address, body) => {
+  return vi.spyOn(register, "answer").mockImplementation((address, body) => {
     const answered = answer(address, body)
     return body?.op === operation ? [502, {}] : answered
   })
@@ -279,6 +275,51 @@ test.each<[string, ReadonlyArray<string>, number]>([
   await a.pass(3000)
   expect(outcomeOf(register).open).toEqual({ t1: total })
   if (a.offers("topay")) expect(a.text).toContain(`Encaisser · ${total.toFixed(2).replace(".", ",")} €`)
+})
+
+/** Table 1 has a burger and wine. The first till orders another burger and loses its connection, and the second till serves on. */
+test.each<[string, (b: TillAtWork) => Promise<void>, Outcome["open"]]>([
+  ["orders wine", (b) => tapAll(b, ...WINE, ...WINE, "send"), { t1: 45.5 }],
+  ["orders the same", (b) => tapAll(b, ...BURGER), { t1: 49 }],
+  ["takes the wine off", (b) => b.tap(`qdec:${b.pos.cur()?.lines[1]?.lineId}`), { t1: 29 }],
+  ["moves the guests", (b) => tapAll(b, "transfer", "moveto:t2"), { t2: 34.5 }],
+])("what two tills order counts once when the other one %s during an outage", async (_, happens, open) => {
+  for (const arrived of [false, true]) {
+    for (const reloads of [false, true]) {
+      const register = new StandInRegister(restaurant)
+      const [a, b] = [openTill(register), openTill(register)]
+      await serve(a, "t1", ...BURGER, ...WINE)
+      await a.pass(8000)
+      const answers = arrived ? cutOff(register, "saveTicket") : undefined
+      if (!arrived) a.road = "away"
+      await tapAll(a, ...BURGER)
+      await a.pass(400)
+      a.road = "away"
+      answers?.mockRestore()
+      await a.tap("back")
+      await serve(b, "t1")
+      await happens(b)
+      await b.pass(5000)
+      const again = reloads ? openTill(register, a.close()) : a
+      again.road = "open"
+      await again.pass(60_000)
+      expect([arrived, reloads, outcomeOf(register).open]).toEqual([arrived, reloads, open])
+    }
+  }
+})
+
+test("a till that is loaded again after an outage brings nothing back of what was paid before the service ended", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await tapAll(b, "service", "svc-open")
+  await serve(a, "t1", ...BURGER)
+  a.road = "away"
+  await tapAll(a, ...WINE, "back")
+  await sellsTable(b)
+  await tapAll(b, "service", "svc-close")
+  const again = openTill(register, a.close())
+  await again.pass(60_000)
+  expect(outcomeOf(register, again)).toEqual({ open: { t1: 5.5 }, sold: [], told: [ADDED_SINCE] })
 })
 
 /** Burger and wine are paid by card at the first till, which hasn't validated yet. */

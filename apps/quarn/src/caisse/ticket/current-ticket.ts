@@ -21,11 +21,11 @@ export const copyTicket = (ticket: RegisterTicket): Ticket => ({
   lines: structuredClone(ticket.lines ?? []),
 })
 
-/** Works on with a ticket as it is known. The register has yet to hear of one that was changed here. */
-const workOn = ({ state }: Till, ticket: Ticket, known: RegisterTicket): void => {
-  Object.assign(ticket, copyTicket(known))
-  if (state.ownTickets.has(known.id)) state.agreed.delete(ticket)
-  else state.agreed.set(ticket, known)
+/** An open ticket to work on. The register has yet to hear of one that was changed here. */
+const workOn = ({ state }: Till, known: RegisterTicket): Ticket => {
+  if (state.ownTickets.has(known.id)) state.agreed.delete(known.id)
+  else state.agreed.set(known.id, known)
+  return copyTicket(known)
 }
 
 /** Who works at the till. */
@@ -137,7 +137,7 @@ export const followRegister = (till: Till): void => {
   const { ticket, pay, register, busy, view, sheet } = till.state
   if (ticket === null || busy.settle || isUnsaved(till, ticket.id)) return
   const known = register.tickets[ticket.id]
-  if (known !== undefined) workOn(till, ticket, known)
+  if (known !== undefined) Object.assign(ticket, workOn(till, known))
   else if (sheet === null && isClosedElsewhere(till, ticket)) {
     // What was taken for it already is still to be given back.
     if (!pay?.payments.length) dropTicket(till)
@@ -145,16 +145,19 @@ export const followRegister = (till: Till): void => {
   }
 }
 
+/** Has a ticket hold what other tills did with it until now. */
+export const lookAgain = async (till: Till, ticket: Ticket): Promise<void> => {
+  const shop = await till.register.fetchState().catch(() => null)
+  const known = shop?.tickets?.[ticket.id]
+  if (known !== undefined && !isUnsaved(till, ticket.id)) Object.assign(ticket, workOn(till, known))
+}
+
 /** Takes up an open ticket, as it is now: what is known of it may be some seconds old. */
 export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
   // One that was closed here may be open again: another till sent late what it had added.
   till.state.closedTickets.delete(ticket.id)
   if (till.state.ticket?.id === ticket.id) followRegister(till)
-  else {
-    const copy = copyTicket(ticket)
-    setTicket(till, copy)
-    workOn(till, copy, ticket)
-  }
+  else setTicket(till, workOn(till, ticket))
   showOrder(till)
   void till.register.poll()
 }

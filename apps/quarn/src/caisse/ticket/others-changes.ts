@@ -1,37 +1,55 @@
+import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
 import type { Till } from "../till.ts"
 
+type Parts = Readonly<Record<string, unknown>>
+type PartialTicket = { readonly lines: ReadonlyArray<Pick<Line, "lineId" | "qty">> }
+
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 
-/** What others made of something, with what was changed here since all had it as it was `before`. */
-const merged = <Thing extends object>(there: Thing, here: Thing, before: Thing): Thing => {
-  const changes = Object.entries(here).filter(([name, value]) => !isSame(value, before[name as keyof Thing]))
-  return { ...there, ...Object.fromEntries(changes) }
+/** What is otherwise `there` than it ever was here. */
+const othersParts = (there: object, had: ReadonlyArray<object>): Parts => {
+  const isOthers = ([name, value]: readonly [string, unknown]): boolean => {
+    const known = had.flatMap((version) => (name in version ? [(version as Parts)[name]] : []))
+    return known.length > 0 && !known.some((one) => isSame(one, value))
+  }
+  return Object.fromEntries(Object.entries(there).filter(isOthers))
 }
 
-type Lines = ReadonlyArray<Line>
-
-const mergedLines = (there: Lines, here: Lines, before: Lines): Array<Line> => {
-  const all = new Map([...there, ...here].map((line) => [line.lineId, line]))
-  return [...all.values()].flatMap((line) => {
-    // Who lacks a line has none of it.
-    const lineOf = (lines: Lines) => lines.find(({ lineId }) => lineId === line.lineId) ?? { ...line, qty: 0 }
-    const [others, own, was] = [lineOf(there), lineOf(here), lineOf(before)]
-    const qty = others.qty + own.qty - was.qty
-    return qty > 0 ? [Object.assign(own, merged(others, own, was), { qty })] : []
+/**
+ * Takes over into a ticket what others did with it `there`. `had` are the versions that the register may have from here, the
+ * newest last: what is like one of them was changed by nobody else.
+ */
+export const takeOthersChanges = <Kind extends PartialTicket>(
+  there: Kind,
+  here: Kind,
+  had: ReadonlyArray<PartialTicket>,
+): void => {
+  const lines = new Map([...there.lines, ...here.lines].map((line) => [line.lineId, line]))
+  const merged = [...lines.values()].flatMap((line) => {
+    const lineOf = ({ lines }: PartialTicket) => lines.find(({ lineId }) => lineId === line.lineId)
+    const [theirs, own, known] = [lineOf(there), lineOf(here), had.map(lineOf)]
+    const [qtyThere = 0, qtyHere = 0] = [theirs?.qty, own?.qty]
+    const counts = known.map((version) => version?.qty ?? 0)
+    const qty = counts.includes(qtyThere) ? qtyHere : qtyThere + qtyHere - (counts.at(-1) ?? 0)
+    const parts =
+      theirs &&
+      othersParts(
+        theirs,
+        known.filter((version) => version !== undefined),
+      )
+    return qty > 0 ? [Object.assign(own ?? { ...line }, parts, { qty })] : []
   })
+  Object.assign(here, othersParts(there, had), { lines: merged })
 }
 
-/** A save says what the whole ticket is, also what other tills did with it since the register last told of it. */
-export const takeOthersChanges = async (till: Till, ticket: Ticket): Promise<void> => {
-  const { agreed } = till.state
-  const before = agreed.get(ticket)
-  if (before === undefined) return
-  const shop = await till.register.fetchState().catch(() => null)
-  const there = shop?.tickets?.[ticket.id]
-  if (there === undefined || agreed.get(ticket) !== before || isSame(there, before)) return
-  agreed.set(ticket, there)
-  const lines = mergedLines(there.lines, ticket.lines, before.lines)
-  Object.assign(ticket, merged<Ticket>(there, ticket, before), { lines })
-  till.render()
+/** The register has taken a ticket as it was `sent`, and what others did with it. */
+export const followSave = (till: Till, there: RegisterTicket, sent: Ticket): void => {
+  const { ticket, agreed } = till.state
+  if (ticket?.id !== there.id) return
+  const before = agreed.get(there.id)
+  agreed.set(there.id, there)
+  const shown = JSON.stringify(ticket)
+  takeOthersChanges<Ticket>(there, ticket, before === undefined ? [sent] : [before, sent])
+  if (JSON.stringify(ticket) !== shown) till.render()
 }
