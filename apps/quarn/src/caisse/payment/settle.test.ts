@@ -69,6 +69,20 @@ test.each<[string, (till: TillAtWork, register: StandInRegister) => Promise<void
     },
   ],
   [
+    "the browser sends it again by itself to a register whose clock is slow",
+    async (till, register) => {
+      const answer = register.answer.bind(register)
+      vi.spyOn(register, "answer").mockImplementation((address, body) => {
+        const answered = answer(address, body)
+        for (const sale of register.sales) Object.assign(sale, { settledAt: "2026-07-01T09:58:00Z" })
+        return answered
+      })
+      till.road = "resent"
+      await till.tap("settle")
+      expect(till.pos.sheet()?.kind).toBe("receipt")
+    },
+  ],
+  [
     "it answers after the till stopped waiting",
     async (till) => {
       till.slowness = 20_000

@@ -108,17 +108,14 @@ const takeOfferChange = async (till: Till): Promise<void> => {
 const paidWith = (payments: ReadonlyArray<Payment> = []): string =>
   JSON.stringify(payments.map(({ method, amount, tendered, ref }) => [method, amount, tendered, ref]))
 
-/** Chromium sends again within seconds. The register's clock may differ a little. */
-const SENT_AGAIN_WITHIN_MS = 60_000
-
 /**
  * This till's own sale of a ticket that the register no longer has: of an earlier try, or of this one, which Chromium sends
- * again by itself when a connection ends before the answer. Another till's sale has taken other payments, or was made earlier.
+ * again by itself when a connection ends before the answer. Another till's sale has taken other payments, or was known before.
  */
 const settledBefore = ({ state }: Till, ticketId: string, { error, sales }: RegisterReply): Sale | undefined => {
   const sale = error === "no_ticket" ? saleOf(sales, ticketId) : undefined
-  const isOld = Date.parse(sale?.settledAt ?? "") < Date.now() - SENT_AGAIN_WITHIN_MS
-  const isSame = !isOld && paidWith(sale?.payments) === paidWith(state.pay?.payments)
+  const wasKnown = saleOf(state.register.sales, ticketId) !== undefined
+  const isSame = !wasKnown && paidWith(sale?.payments) === paidWith(state.pay?.payments)
   return state.unconfirmedTickets.has(ticketId) || isSame ? sale : undefined
 }
 

@@ -149,6 +149,7 @@ export const followRegister = (till: Till): void => {
 export const lookAgain = async (till: Till, ticket: Ticket): Promise<void> => {
   const shop = await till.register.fetchState().catch(() => null)
   const known = shop?.tickets?.[ticket.id]
+  till.state.register.sales = shop?.sales ?? till.state.register.sales
   if (known !== undefined && !isUnsaved(till, ticket.id)) Object.assign(ticket, workOn(till, known))
 }
 
