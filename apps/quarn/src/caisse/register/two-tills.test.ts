@@ -241,6 +241,59 @@ test.each([
   expect(b.text).toContain("14,50 €")
 })
 
+/** The first till shows the receipt of its last sale while the second one serves table 1. */
+test.each<[string, boolean, (a: TillAtWork, b: TillAtWork) => Promise<void>, string, string]>([
+  [
+    "shows who came meanwhile",
+    false,
+    async (a) => {
+      await a.tap("receipt-new")
+      await a.pass(300)
+    },
+    "Table 1 #2",
+    "Encaissement validé · 14,50 €",
+  ],
+  [
+    "tells that the guests it knew have moved",
+    false,
+    async (a, b) => {
+      await a.tap("receipt-new")
+      await a.pass(8000)
+      await b.tap("table:t1")
+      await tapAll(b, "transfer", "moveto:t2", "back")
+    },
+    "Table 2 #2",
+    "Ces clients ont changé de table : Table 2.",
+  ],
+  [
+    "asks for nothing that another tab cashed in",
+    true,
+    async (a, b) => {
+      await b.tap("table:t1")
+      await b.pass(500)
+      await tapAll(b, ...PAY_BY_CARD)
+      await a.pass(60_000)
+      await a.tap("receipt-new")
+    },
+    "Aucune table ouverte",
+    CLOSED_ELSEWHERE,
+  ],
+])("after its receipt a till %s", async (_, areTabs, happens, shown, told) => {
+  const register = new StandInRegister(restaurant)
+  const a = openTill(register)
+  const b = openTill(register, areTabs ? a.kept : storage())
+  await serve(a, "t3", ...BURGER)
+  await tapAll(a, ...PAY_BY_CARD)
+  await b.pass(8000)
+  for (const till of [a, b]) till.slowness = 50
+  await serve(b, "t1", ...BURGER, "back")
+  await b.pass(500)
+  await happens(a, b)
+  await a.tap("table:t1")
+  await a.pass(1000)
+  expect([a.text, a.notices.at(-1)]).toEqual([expect.stringContaining(shown), told])
+})
+
 test("a seat that was chosen leaves room for what the other till adds", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]

@@ -124,9 +124,9 @@ export const openCounterTicket = (till: Till): void => {
 }
 
 /** Another till settled or voided the ticket. One that may be sold from here is still to be validated again. */
-export const isClosedElsewhere = (till: Till, { id, no }: Ticket): boolean => {
-  const { register, unconfirmedTickets } = till.state
-  return no !== null && register.tickets[id] === undefined && !unconfirmedTickets.has(id) && !isUnsaved(till, id)
+export const isClosedElsewhere = (till: Till, { id }: Ticket): boolean => {
+  const { register, unconfirmedTickets, agreed } = till.state
+  return agreed.has(id) && register.tickets[id] === undefined && !unconfirmedTickets.has(id) && !isUnsaved(till, id)
 }
 
 export const tellClosedElsewhere = ({ toast }: Till): void =>
@@ -137,8 +137,11 @@ export const followRegister = (till: Till): void => {
   const { ticket, pay, register, busy, view, sheet } = till.state
   if (ticket === null || busy.settle || isUnsaved(till, ticket.id)) return
   const known = register.tickets[ticket.id]
-  if (known !== undefined) Object.assign(ticket, workOn(till, known))
-  else if (sheet === null && isClosedElsewhere(till, ticket)) {
+  if (known !== undefined) {
+    // Whoever tapped their old table has others before them.
+    if (known.tableId !== ticket.tableId) till.toast(`Ces clients ont changé de table : ${known.label}.`)
+    Object.assign(ticket, workOn(till, known))
+  } else if (sheet === null && isClosedElsewhere(till, ticket)) {
     // What was taken for it already is still to be given back.
     if (!pay?.payments.length) dropTicket(till)
     if (view === "order" || view === "pay") tellClosedElsewhere(till)
