@@ -89,6 +89,14 @@ export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale:
   else closeLate(till, reply, reply.sale)
 }
 
+/** Whoever went on to something else, after a settlement that got no answer, was told that there may be no sale. */
+export const tellLateSales = ({ state, toast }: Till, sales: ReadonlyArray<Sale> = []): void => {
+  for (const { ticketId, label, total, tip = 0 } of sales) {
+    if (state.ticket?.id === ticketId || !state.unconfirmedTickets.delete(ticketId)) continue
+    toast(`${label} : la vente de ${eur(r2(total + tip))} est bien enregistrée.`, "success")
+  }
+}
+
 /** The ticket is sold: shows its receipt. */
 export const completeSale = (till: Till, reply: RegisterReply): void => {
   const { state, register } = till

@@ -143,6 +143,32 @@ test("who pays otherwise after a sale whose answer was lost is told what was boo
   ])
 })
 
+test.each(["lost", "slow"])(
+  "who went on after a settlement whose answer was %s hears that the sale is made",
+  async (how) => {
+    const register = new StandInRegister(restaurant)
+    const till = new TillAtWork({ boot: bootOf(restaurant), register })
+    for (const action of ["table:t1", "covers-open", "prod:burger", "topay", "pm:card"]) await till.tap(action)
+    await till.pass(500)
+    const answer = register.answer.bind(register)
+    const settles = vi.spyOn(register, "answer").mockImplementation((address, body) => {
+      const answered = answer(address, body)
+      // The till has asked how the ticket stands, and settles it next.
+      if (how === "lost") till.road = "lost"
+      else if (body?.op === "settle") till.slowness = 90_000
+      return answered
+    })
+    await till.tap("settle")
+    await till.pass(20_000)
+    settles.mockRestore()
+    Object.assign(till, { road: "open", slowness: 0 })
+    for (const action of ["tab:floor", "table:t2", "covers-open", "prod:burger", "back"]) await till.tap(action)
+    await till.pass(30_000)
+    expect(till.notices.slice(1)).toEqual(["Table 1 : la vente de 14,50 € est bien enregistrée."])
+    expect(register.sales).toHaveLength(1)
+  },
+)
+
 test("a connection that swallows everything is told after ten seconds", async () => {
   const { till, register } = openShop()
   await payForShirt(till)

@@ -1,3 +1,4 @@
+import { tellLateSales } from "../payment/complete-sale.ts"
 import { recordLateCheques } from "../payment/record-deferred-cheques.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
@@ -121,6 +122,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     const known = state.register.tickets
     absorbState(state, reply)
     recordLateCheques(till(), reply.sales)
+    tellLateSales(till(), reply.sales)
     const outdated = order.outdatedIn(reply)
     const newerHere = new Set([...outdated, ...state.ownTickets])
     const { tickets, tables } = [...newerHere].reduce<OpenTickets>((open, id) => {
