@@ -3,7 +3,7 @@ import type { TillWindow } from "./environment.ts"
 import type { BootRecord } from "./records/boot.ts"
 import type { Client } from "./records/client.ts"
 import type { PayState } from "./records/payment.ts"
-import type { RegisterState, RegisterTicket, TableStatus } from "./records/register-state.ts"
+import type { RegisterState, TableStatus } from "./records/register-state.ts"
 import type { LastSale, ZClosing } from "./records/sale.ts"
 import type { OpenSheet } from "./records/sheets.ts"
 import type { Ticket } from "./records/ticket.ts"
@@ -48,7 +48,7 @@ export interface TillState {
   /** Those of them whose last change another tab of the till made: there is nothing to save from here. */
   readonly otherTabsTickets: Set<string>
   /** Each ticket that was worked on, as the register had it when both last agreed. */
-  readonly agreed: Map<string, RegisterTicket>
+  readonly agreed: Map<string, Ticket>
   readonly saves: SaveOrder
   /** Tickets that were settled or voided here: a save that still waits would open one again. */
   readonly closedTickets: Set<string>

@@ -2,7 +2,7 @@ import { tellLateSales } from "../payment/complete-sale.ts"
 import { recordLateCheques } from "../payment/record-deferred-cheques.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
-import { followRegister } from "../ticket/current-ticket.ts"
+import { copyTicket, followRegister } from "../ticket/current-ticket.ts"
 import { followSave, takeOthersChanges } from "../ticket/others-changes.ts"
 import { type SentTicket, sentTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
@@ -174,7 +174,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     const there = shop?.tickets?.[ticketId]
     if (there === undefined || had.length === 0) return payload
     const ticket = structuredClone(payload.ticket as SentTicket)
-    takeOthersChanges(sentTicket(till(), there), ticket, had)
+    takeOthersChanges(sentTicket(till(), copyTicket(there)), ticket, had)
     return { ...payload, ticket }
   }
 
@@ -204,7 +204,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
       if (other === "moveTicket" && isDone(answer.j, other, moved)) queue.remove(moveId)
     order.changed(subjectOf(payload))
     const there = op === "saveTicket" ? answer.j.tickets?.[subjectOf(payload) ?? ""] : undefined
-    if (there !== undefined) followSave(till(), there, payload.ticket as Ticket)
+    if (there !== undefined) followSave(till(), copyTicket(there), payload.ticket as Ticket)
     return answer
   }
 

@@ -423,6 +423,19 @@ test("two waiters who serve the same table at once both have their say", async (
   ])
 })
 
+test("the kitchen hears of a dish that was added while another till sent the same", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  await b.pass(8000)
+  await b.tap("table:t1")
+  await b.tap("send")
+  await tapAll(a, ...BURGER)
+  await a.pass(500)
+  expect([...register.tickets.values()]).toMatchObject([{ lines: [{ qty: 2, sent: false }] }])
+  expect(a.offers("send")).toBe(true)
+})
+
 test("guests whose table was opened by two tills at once are served and pay at another one", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]

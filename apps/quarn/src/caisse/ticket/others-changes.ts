@@ -1,9 +1,8 @@
-import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
 import type { Till } from "../till.ts"
 
 type Parts = Readonly<Record<string, unknown>>
-type PartialTicket = { readonly lines: ReadonlyArray<Pick<Line, "lineId" | "qty">> }
+type PartialTicket = { readonly lines: ReadonlyArray<Pick<Line, "lineId" | "qty" | "sent">> }
 
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 
@@ -31,25 +30,26 @@ export const takeOthersChanges = <Kind extends PartialTicket>(
     const [theirs, own, known] = [lineOf(there), lineOf(here), had.map(lineOf)]
     const [qtyThere = 0, qtyHere = 0] = [theirs?.qty, own?.qty]
     const counts = known.map((version) => version?.qty ?? 0)
-    const qty = counts.includes(qtyThere) ? qtyHere : qtyThere + qtyHere - (counts.at(-1) ?? 0)
-    const parts =
-      theirs &&
-      othersParts(
-        theirs,
-        known.filter((version) => version !== undefined),
-      )
-    return qty > 0 ? [Object.assign(own ?? { ...line }, parts, { qty })] : []
+    const last = counts.at(-1) ?? 0
+    const qty = counts.includes(qtyThere) ? qtyHere : qtyThere + qtyHere - last
+    const parts = othersParts(
+      theirs ?? {},
+      known.filter((version) => version !== undefined),
+    )
+    // The kitchen has yet to hear of what was added here.
+    const unsent = own?.sent === false && qtyHere > last ? { sent: false, sentAt: null } : {}
+    return qty > 0 ? [Object.assign(own ?? { ...line }, parts, unsent, { qty })] : []
   })
   Object.assign(here, othersParts(there, had), { lines: merged })
 }
 
 /** The register has taken a ticket as it was `sent`, and what others did with it. */
-export const followSave = (till: Till, there: RegisterTicket, sent: Ticket): void => {
+export const followSave = (till: Till, there: Ticket, sent: Ticket): void => {
   const { ticket, agreed } = till.state
   if (ticket?.id !== there.id) return
   const before = agreed.get(there.id)
   agreed.set(there.id, there)
   const shown = JSON.stringify(ticket)
-  takeOthersChanges<Ticket>(there, ticket, before === undefined ? [sent] : [before, sent])
+  takeOthersChanges(there, ticket, before === undefined ? [sent] : [before, sent])
   if (JSON.stringify(ticket) !== shown) till.render()
 }
