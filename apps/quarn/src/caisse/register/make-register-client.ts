@@ -261,6 +261,9 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return inOrder(subjectOf(payload), () => sendKept(entry))
   }
 
+  const save: RegisterClient["save"] = (ticketId, latest) =>
+    inOrder(ticketId, () => sendKept(keep("saveTicket", { ticket: latest() })))
+
   const takePoll = async (): Promise<void> => {
     const before = absorbed
     try {
@@ -300,6 +303,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     call,
     keep: (operation, payload) => void keep(operation, payload),
     send,
+    save,
     poll,
     absorb,
     setOnline,
