@@ -29,6 +29,7 @@ const server = createServer(({ url = "", headers: { host = "" } }, response) => 
     fetch(address, { mode: "no-cors" }).then(() => "loaded", () => "blocked")))
     const at = (host) => "http://" + host + ":" + location.port + "/from-" + location.pathname.slice(1)`
   response.setHeader("content-type", script ? "text/javascript" : "text/html")
+  if (url === "/bound") response.setHeader("content-security-policy", "style-src 'none'; img-src 'none'")
   response.end(script ? `${ask}\n${script}` : `<title>${url}</title>`)
 })
 
@@ -39,9 +40,16 @@ const placeBlocker = () =>
     {
       name: "Blocker",
       permissions: ["declarativeNetRequest"],
+      content_scripts: [{ matches: ["http://*/bound"], js: ["style.js"] }],
+      web_accessible_resources: [{ resources: ["picture.svg"], matches: ["http://*/*"] }],
       declarative_net_request: { rule_resources: [{ id: "all", enabled: true, path: "rules.json" }] },
     },
     {
+      "style.js": `
+        document.documentElement.append(Object.assign(document.createElement("style"), { textContent: "* { color: red }" }))
+        const picture = Object.assign(new Image(), { src: chrome.runtime.getURL("picture.svg") })
+        picture.onload = () => (document.documentElement.dataset.width = picture.width)`,
+      "picture.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`,
       "rules.json": JSON.stringify([
         { id: 1, action: { type: "block" }, condition: { urlFilter: "||ads.localhost^" } },
       ]),
@@ -68,6 +76,12 @@ const open = async (path: string): Promise<string> => {
   return String(activeTabId)
 }
 
+const install = async (tab: string) => {
+  const installed = `navigator.serviceWorker.register("/passing.js").then(() => navigator.serviceWorker.ready).then(() => 1)`
+  await browser.runInPage(tab, installed)
+  await eventually(() => browser.runInPage(tab, "navigator.serviceWorker.controller !== null"), true)
+}
+
 test("what an extension blocks is blocked for a site's workers too", async () => {
   const answerOf = (worker: string) => `new Promise((resolve) => {
     const worker = ${worker}
@@ -82,12 +96,18 @@ test("what an extension blocks is blocked for a site's workers too", async () =>
   for (const worker of [`new Worker("/own.js")`, `new SharedWorker("/shared.js")`])
     expect(await browser.runInPage(first, answerOf(worker))).toEqual(["blocked", "loaded"])
 
-  const install = `navigator.serviceWorker.register("/passing.js").then(() => navigator.serviceWorker.ready).then(() => 1)`
-  await browser.runInPage(first, install)
-  await eventually(() => browser.runInPage(first, "navigator.serviceWorker.controller !== null"), true)
+  await install(first)
   for (const tab of [first, await open("/second")]) {
     await browser.runInPage(tab, image("ads.localhost"))
     await browser.runInPage(tab, image("cdn.localhost"))
   }
   expect(pictures).toEqual(["cdn", "cdn"])
+})
+
+test("a policy that comes by a site's worker doesn't bind what an extension adds either", async () => {
+  await install(await open("/first"))
+  const tab = await open("/bound")
+  expect(await browser.runInPage(tab, "navigator.serviceWorker.controller !== null")).toBe(true)
+  await eventually(() => browser.runInPage(tab, "getComputedStyle(document.body).color"), "rgb(255, 0, 0)")
+  await eventually(() => browser.runInPage(tab, "document.documentElement.dataset.width"), "9")
 })

@@ -10,10 +10,14 @@ import { share } from "./share.ts"
 const folder = freshFolder()
 let browser: DrivenBrowser
 
+const STRICT = "default-src 'none'; require-trusted-types-for 'script'; trusted-types 'none'"
+
 /** The end of such a page never comes. */
 const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
   response.setHeader("content-type", "text/html")
   if (url === "/boxed") response.setHeader("content-security-policy", "sandbox allow-scripts")
+  if (url === "/strict") response.setHeader("content-security-policy", STRICT)
+  if (url === "/isolated") response.setHeader("cross-origin-embedder-policy", "require-corp")
   response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
   if (!url.startsWith("/slow")) response.end()
 }
@@ -29,6 +33,7 @@ const place = (letter: string, name: string, host: string) =>
       permissions: ["scripting", "tabs"],
       host_permissions: [host],
       background: { service_worker: "worker.js" },
+      web_accessible_resources: [{ resources: ["framed.html"], matches: [host] }],
       content_scripts: [
         {
           matches: [host],
@@ -43,13 +48,85 @@ const place = (letter: string, name: string, host: string) =>
       "worker.js": `
         globalThis.senders = []
         chrome.runtime.onMessage.addListener((_, { url, origin }) => void senders.push([url, origin]))
+        chrome.runtime.onMessage.addListener((round, { tab }, respond) => {
+          if (typeof round !== "number") return
+          respond()
+          setTimeout(() => chrome.tabs.sendMessage(tab.id, round))
+        })
+        globalThis.countOvertaking = async () => {
+          let overtaking = 0
+          for (let round = 0; round < 150; round++) {
+            let isAnswered = false
+            const next = new Promise((resolve) => chrome.runtime.onMessage.addListener((told) => told === round && resolve()))
+            chrome.runtime.sendMessage(round, () => { isAnswered = true })
+            await next
+            if (!isAnswered) overtaking++
+          }
+          return overtaking
+        }
         globalThis.fill = (word) => (document.documentElement.dataset.filled = word)
         globalThis.tabOf = async (title) => (await chrome.tabs.query({})).find((tab) => tab.title === title)?.id`,
-      "content.js": `chrome.runtime.sendMessage("here")`,
+      "content.js": `document.documentElement.dataset.found = document.documentElement.childNodes.length
+        chrome.runtime.sendMessage("here")`,
+      "framed.html": `<script src="framed.js"></script>`,
+      "framed.js": `parent.postMessage("framed", "*")`,
       "fill.js": `document.documentElement.dataset.filled = "secret"`,
       "names.js": `const first = 20; function twice(number) { return 2 * number }`,
       "value.js": `const second = first + 1; twice(second)`,
       "replace.js": `function fetch() {}`,
+    },
+  )
+
+/** Shows what it adds to a page, as fillers and translators do. */
+const placeShower = () =>
+  placeExtension(
+    folder.path,
+    "c".repeat(32),
+    {
+      name: "Shower",
+      permissions: ["tabs"],
+      host_permissions: ["http://localhost/*", "http://127.0.0.1/*"],
+      content_scripts: [
+        { matches: ["http://*/strict"], js: ["show.js"] },
+        { matches: ["http://*/broken"], js: ["broken.js", "after.js"], run_at: "document_start" },
+        { matches: ["http://*/broken"], js: ["broken.js", "after.js"] },
+      ],
+      web_accessible_resources: [{ resources: ["picture.svg", "list.html"], matches: ["<all_urls>"] }],
+    },
+    {
+      "picture.svg": `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`,
+      "broken.js": `throw new Error("broken")`,
+      "after.js": `document.documentElement.dataset.after = \`\${document.documentElement.dataset.after ?? ""}+\``,
+      "list.html": `<script src="list.js"></script>`,
+      "list.js": `(async () => {
+        const address = "${at("/asked", "localhost")}"
+        const ofTitle = (text) => text.match(/Page [^<]+/)[0]
+        const requested = (request) => new Promise((done) => {
+          request.onload = () => done([request.status, request.getResponseHeader("content-type"), ofTitle(request.responseText)])
+          request.onerror = () => done("failed")
+          request.open("POST", address)
+          request.setRequestHeader("x-own", "1")
+          request.send("body")
+        })
+        parent.postMessage("list", "*")
+        const { title } = await chrome.tabs.getCurrent()
+        const fetched = await fetch(address, { method: "PUT" }).then((answer) => answer.text()).then(ofTitle)
+        const own = await fetch("picture.svg").then(({ status }) => status)
+        parent.postMessage(JSON.stringify([title, own, fetched, await requested(new XMLHttpRequest())]), "*")
+      })()`,
+      "show.js": `(async () => {
+        const place = document.body.appendChild(document.createElement("div"))
+        place.innerHTML = "<i style='color: red'>1</i><b>2</b><style>b { color: red }</style><img><iframe></iframe>"
+        const colors = [...place.querySelectorAll("i, b")].map((one) => getComputedStyle(one).color)
+        const [picture, frame] = place.querySelectorAll("img, iframe")
+        const listed = new Promise((done) =>
+          addEventListener("message", ({ data }) => (data === "list" ? done(data) : (document.documentElement.dataset.asked = data))),
+        )
+        frame.src = chrome.runtime.getURL("list.html")
+        picture.src = chrome.runtime.getURL("picture.svg")
+        await picture.decode()
+        document.documentElement.dataset.shown = [...colors, picture.width, await listed].join(" ")
+      })()`,
     },
   )
 
@@ -58,6 +135,7 @@ const setUp = async () => {
   await once(server, "listening")
   place("a", "Filler", "http://*/*")
   place("b", "Single", "http://127.0.0.1/*")
+  placeShower()
   browser = await DrivenBrowser.start(folder.path)
 }
 
@@ -97,6 +175,50 @@ test.each([
   await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toBe("Page /next"), PATIENCE)
   expect(await browser.runInPage(tab, "String(document.documentElement.dataset.filled)")).toBe("undefined")
   await browser.closeTabs()
+})
+
+test("a style that no page can overrule is there while the page still loads", async () => {
+  const path = "/slow?styled"
+  const id = await openPage(path)
+  const style = `{ css: "html { color: rgb(1, 2, 3) !important }", origin: "USER", target: { tabId } }`
+  void inWorker("Filler", `tabOf("Page ${path}").then((tabId) => chrome.scripting.insertCSS(${style}))`).catch(() => {})
+  const color = () => browser.runInPage(id, "getComputedStyle(document.documentElement).color")
+  await vi.waitFor(async () => expect(await color()).toBe("rgb(1, 2, 3)"), PATIENCE)
+})
+
+test("a page neither finds nor drops the styles that an extension gave it", async () => {
+  const id = await openPage("/styled")
+  const style = `{ css: "html { color: rgb(1, 2, 3) }", target: { tabId } }`
+  await inWorker("Filler", `tabOf("Page /styled").then((tabId) => chrome.scripting.insertCSS(${style})).then(() => "")`)
+  const change = `{
+    const sheets = document.adoptedStyleSheets
+    document.adoptedStyleSheets = [new CSSStyleSheet()]
+    sheets.push(new CSSStyleSheet(), new CSSStyleSheet())
+    sheets.splice(0, 1)
+    JSON.stringify([sheets.length, document.adoptedStyleSheets.length, getComputedStyle(document.documentElement).color])
+  }`
+  expect(await browser.runInPage(id, change)).toBe(`[2,2,"rgb(1, 2, 3)"]`)
+})
+
+test("an extension's frame shows its page also on a site that isolates itself", async () => {
+  const id = await openPage("/isolated")
+  await browser.runInPage(id, `onmessage = ({ data }) => { document.title = data }; 0`)
+  const frame = `() => { document.body.append(Object.assign(document.createElement("iframe"), { src: chrome.runtime.getURL("framed.html") })) }`
+  const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: ${frame} })`
+  await inWorker("Filler", `tabOf("Page /isolated").then(${run}).then(() => "")`)
+  await browser.until("the frame", ({ tabs }) => tabs.some(({ title }) => title === "framed"))
+})
+
+test("an extension's first script comes before anything of the page is read", async () => {
+  const found = async (path: string) =>
+    browser.runInPage(await openPage(path), "document.documentElement.dataset.found")
+  expect(await Promise.all(["/early", "/earlier"].map(found))).toEqual(["0", "0"])
+})
+
+test("what an extension answered reaches a page before what it says next", async () => {
+  await openPage("/asking")
+  const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: countOvertaking })`
+  expect(await inWorker("Filler", `tabOf("Page /asking").then(${run}).then(([{ result }]) => result)`)).toBe(0)
 })
 
 test("files share their names in a world, and give their last value", async () => {
@@ -181,4 +303,41 @@ test("an extension is told the origin that a document really has", async () => {
       ),
     PATIENCE,
   )
+})
+
+test("a page's policy binds what strangers add to it, and not what extensions do", async () => {
+  const tab = await openPage("/strict")
+  const shown = () => browser.runInPage(tab, "document.documentElement.dataset.shown")
+  await vi.waitFor(async () => expect(await shown()).toBe("rgb(255, 0, 0) rgb(255, 0, 0) 9 list"), PATIENCE)
+  const byStranger = await browser.runInPage(
+    tab,
+    `(() => {
+      const add = (name, text) => {
+        const element = document.body.appendChild(document.createElement(name))
+        element.textContent = text
+        element.setAttribute("style", "background: red")
+        return element
+      }
+      add("style", "u { color: red }")
+      const { color, backgroundColor } = getComputedStyle(add("u", ""))
+      let isParsed = true
+      try { document.body.innerHTML = "" } catch { isParsed = false }
+      return [color, backgroundColor, isParsed].join(" ")
+    })()`,
+  )
+  expect(byStranger).toBe("rgb(0, 0, 0) rgba(0, 0, 0, 0) false")
+})
+
+test("an extension's page in a web page's frame knows its tab, and asks other sites as the extension may", async () => {
+  const tab = await openPage("/strict")
+  const asked = async () =>
+    JSON.parse(String(await browser.runInPage(tab, "document.documentElement.dataset.asked ?? 0")))
+  const requested = [200, "text/html", "Page /asked"]
+  await vi.waitFor(async () => expect(await asked()).toEqual(["Page /strict", 200, "Page /asked", requested]), PATIENCE)
+})
+
+test("a content script's file that fails keeps the next one from nothing", async () => {
+  const tab = await openPage("/broken")
+  const after = () => browser.runInPage(tab, "document.documentElement.dataset.after")
+  await vi.waitFor(async () => expect(await after()).toBe("++"), PATIENCE)
 })

@@ -7,6 +7,7 @@ import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
 import { eventually, PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -14,6 +15,7 @@ const ID = "abcdefghijklmnopabcdefghijklmnop"
 
 const folder = freshFolder()
 const user = userOf(() => browser)
+const questions = questionsOf(() => browser)
 let browser: DrivenBrowser
 let told: unknown
 
@@ -61,6 +63,38 @@ const setUp = async () => {
         chrome.runtime.getContexts({ contextTypes: ["POPUP"] }).then((found) => { popups = found.length })
         const isKnown = () => popups === 1 && chrome.extension.getViews({ type: "popup" })[0] === window
         ${telling(`[document.activeElement.localName, isKnown() && document.hasFocus(), document.querySelector("input").value]`)}`,
+      "asking.html": `<title>Asking</title><body><script src="asking.js"></script>`,
+      "asking.js": `const inner = document.body.appendChild(document.createElement("iframe")).contentWindow
+        for (let i = 0; i < 100; i++) for (const name of ["alert", "print"]) inner[name]()
+        const answer = confirm("Really?")
+        ${telling("answer")}`,
+      "hearing.html": `<title>Hearing</title><script src="hearing.js"></script>`,
+      "hearing.js": `const heard = []
+        addEventListener("message", ({ data }) => heard.push(data))
+        setTimeout(() => postMessage("own", "*"), 1000)
+        ${telling("heard")}`,
+      "greedy.html": `<title>Greedy</title><script src="greedy.js"></script>`,
+      "greedy.js": `let heard = ""
+        const listen = () => addEventListener("keydown", ({ key }) => { heard += key }, true)
+        listen()
+        setInterval(focus, 4)
+        let hasCopied = false
+        setInterval(() => navigator.clipboard.writeText("").then(() => { hasCopied = true }, () => {}), 50)
+        addEventListener("pointerdown", () => setTimeout(() => {
+          document.write("Written anew")
+          listen()
+        }, 300))
+        ${telling("[heard, hasCopied]")}`,
+    },
+  )
+  placeExtension(
+    folder.path,
+    "ponmlkjihgfedcbaponmlkjihgfedcba",
+    { name: "Neighbour", background: { service_worker: "worker.js" } },
+    {
+      "worker.js": "",
+      "page.html": `<title>Shouting</title><script src="page.js"></script>`,
+      "page.js": `setInterval(() => { for (let i = 0; i < top.length; i++) top[i].postMessage("other", "*") }, 50)`,
     },
   )
   browser = await DrivenBrowser.start(folder.path)
@@ -99,6 +133,28 @@ test("shortcuts work in an extension's tab, unless its page uses them itself", a
   expect(await pressed()).toBeUndefined()
 })
 
+test("a site that takes the place of an extension's page gets what is typed there", async () => {
+  const { activeTabId: id } = await browser.state()
+  const press = (parameters: object) => browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters })
+  await user.click(700, 400)
+  await browser.send({ _tag: "OpenPalette", mode: "CurrentTab" })
+  await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
+  await setTimeout(500)
+  await browser.ask({ _tag: "Input", method: "Input.insertText", parameters: { text: at("typed") } })
+  await press({ type: "keyDown", key: "Enter", code: "Enter", text: "\r", windowsVirtualKeyCode: 13 })
+  await browser.until("the site", ({ tabs }) => tabs.some(({ title }) => title === "Page /typed"))
+  await browser.runInPage(id!, `onkeydown = ({ key }) => { document.title += key }; 1`)
+  await vi.waitFor(async () => {
+    await user.click(700, 400)
+    await browser.ask({
+      _tag: "Input",
+      method: "Input.dispatchKeyEvent",
+      parameters: { type: "keyDown", key: "a", text: "a" },
+    })
+    expect(await browser.runInPage(id!, "document.title")).toContain("typeda")
+  }, PATIENCE)
+})
+
 test("a popup's field has the keyboard at once, and its links open what the extension wants", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("start") })
@@ -117,6 +173,87 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
   await vi.waitFor(async () => expect(await titles()).toContain("Page /linked"), PATIENCE)
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
+})
+
+test("no popup lies over what a site asks its user", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("asks") })
+  const { tabs } = await browser.until("the page", (state) => state.tabs[0]?.title === "Page /asks")
+  await browser.runInPage(tabs[0]!.id, "navigator.geolocation.getCurrentPosition(() => {}); 1")
+  const { prompt } = await browser.until("the question", ({ overlay }) => overlay?._tag === "PermissionPrompt")
+  told = undefined
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: "chrome.action.openPopup().then(() => 1)" })
+  await eventually(() => told !== undefined, true)
+  await setTimeout(500)
+  expect(told).toEqual([expect.any(String), false, ""])
+  await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt!.id, answer: "Dismiss" })
+  await eventually(() => told, ["input", true, ""])
+})
+
+test("an extension's page neither hears nor copies while the user is elsewhere, also when it was clicked and written anew", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("bank") })
+  const { tabs } = await browser.until("the bank", (state) => state.tabs[0]?.title === "Page /bank")
+  const { id } = tabs[0]!
+  await browser.runInPage(id, `document.body.innerHTML = '<input style="position: fixed; inset: 0">'; 0`)
+  const typeSlowly = async (text: string) => {
+    for (const letter of text) {
+      await user.type(letter)
+      await setTimeout(100)
+    }
+  }
+  const field = () => browser.runInPage(id, `document.querySelector("input").value`)
+  const create = `chrome.tabs.create({ url: "greedy.html", active: false }).then(() => "")`
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
+  await eventually(() => told, ["", false])
+  await user.click(700, 400)
+  await typeSlowly("first")
+  await eventually(field, "first")
+  expect(told).toEqual(["", false])
+
+  const greedy = (await browser.state()).tabs.find(({ title }) => title === "Greedy")!.id
+  await browser.send({ _tag: "SelectTab", id: greedy })
+  await setTimeout(500)
+  await user.click(700, 400)
+  await setTimeout(500)
+  await typeSlowly("own")
+  await eventually(() => told, ["own", true])
+  await browser.send({ _tag: "SelectTab", id })
+  await setTimeout(500)
+  await user.click(700, 400)
+  await typeSlowly("secret")
+  await setTimeout(300)
+  expect(told).toEqual(["own", true])
+})
+
+test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("bank") })
+  await browser.until("the bank", (state) => state.tabs[0]?.title === "Page /bank")
+  told = undefined
+  const create = `chrome.tabs.create({ url: "asking.html", active: false }).then(() => "")`
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
+  const { tabs } = await browser.until("the page that asks", (state) => state.tabs.length === 2)
+  await setTimeout(1_000)
+  await user.press("Ctrl+T")
+  await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
+  await user.press("Escape")
+  await browser.until("the page alone", ({ overlay }) => overlay === null)
+  expect(told).toBeUndefined()
+  await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
+  expect(await questions.press("OK")).toContain("Pages saysReally?")
+  await eventually(() => told, true)
+})
+
+test("an extension's page hears nothing from another extension's", async () => {
+  await browser.closeTabs()
+  told = undefined
+  const open = (name: string, page: string) =>
+    browser.ask({ _tag: "RunInWorker", name, code: `chrome.tabs.create({ url: "${page}" }).then(() => "")` })
+  await open("Neighbour", "page.html")
+  await browser.until("the other page", ({ tabs }) => tabs[0]?.title === "Shouting")
+  await open("Pages", "hearing.html")
+  await eventually(() => told, ["own"])
 })
 
 test("an extension is told in which frame its menu was opened, unless that shows another page by then", async () => {

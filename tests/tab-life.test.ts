@@ -4,6 +4,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { networkInterfaces } from "node:os"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
 import sharp from "sharp"
 import { afterEach, expect, test, vi } from "vitest"
@@ -221,6 +222,30 @@ test("an idle tab sleeps, and shows its picture until its page is back", async (
     arrival.resolve()
   }
   await untilShown("idle")
+})
+
+test("what a site keeps for a tab is there again after the tab slept, and when it is opened again", async () => {
+  const id = await open("kept")
+  await browser.runInPage(String(id), `sessionStorage.setItem("sign-in", "Ann"); 1`)
+  await browser.send({ _tag: "ShowFerruneHome" })
+  await browser.until("the home page", ({ activeTabId }) => activeTabId === null)
+  await wait(1_500)
+  await eventually(async () => {
+    await skip(3 * HOUR)
+    return (await browser.state()).tabs[0]?.asleep
+  }, true)
+  await browser.send({ _tag: "SelectTab", id })
+  await untilShown("kept")
+  const signIn = `sessionStorage.getItem("sign-in")`
+  expect(await browser.runInPage(String(id), signIn)).toBe("Ann")
+
+  await browser.runInPage(String(id), `sessionStorage.setItem("sign-in", "Emil"); document.body.click(); 1`)
+  await wait(1_500)
+  await browser.send({ _tag: "CloseTab", id })
+  await browser.until("no tab", ({ tabs }) => tabs.length === 0)
+  await browser.send({ _tag: "RunAction", id: "ReopenClosedTab" })
+  const reopened = await untilShown("kept")
+  expect(await browser.runInPage(String(reopened.id), signIn)).toBe("Emil")
 })
 
 test("an idle tab is archived and comes back, but none with unsaved input", async () => {

@@ -64,6 +64,11 @@ export const answerChecks = {
     await chrome.windows.remove(id)
     return [tabs.length, title, await failure(chrome.windows.remove(id))]
   },
+  "windows.update out of sight": async () => {
+    const before = await chrome.windows.getCurrent()
+    const refusal = await failure(chrome.windows.update(before.id, { left: -5000 }))
+    return [refusal, (await chrome.windows.getCurrent()).left === before.left]
+  },
   "windows.create with a tab": async ({ tab }) => {
     const { id } = await chrome.tabs.create({ url: new URL("/moving", tab.url).href })
     await complete(id)

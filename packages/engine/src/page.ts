@@ -83,7 +83,10 @@ export interface DevToolsClient {
   readonly events: Stream.Stream<DevToolsEvent>
 }
 
-/** Lets the memory saver stop a page that stays in memory. */
+/**
+ * Lets the memory saver stop a page that stays in memory. Those of Chromium offer none: a page that is stopped from outside keeps
+ * the locks and databases for which other pages of its site wait.
+ */
 export interface Freezing {
   readonly isFrozen: () => boolean
   readonly freeze: () => void
@@ -106,6 +109,8 @@ export interface Page {
   readonly isInUse?: () => boolean
   /** The user has typed or clicked in the documents that it shows, not only a program that drives it. */
   readonly isTouched?: () => boolean
+  /** The user has typed something there that isn't sent, and not only a program. */
+  readonly hasUsersText?: () => boolean
   readonly processId?: () => number | undefined
   readonly isAudible: () => boolean
   readonly isMuted: () => boolean

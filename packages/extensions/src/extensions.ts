@@ -1,5 +1,13 @@
 import { dirname } from "node:path"
-import { type Chromium, EXTENSION_FILES, HELPER_ID, type Pages, type Windows } from "@ferrune/platform"
+import {
+  type Chromium,
+  EXTENSION_FILES,
+  HELPER_ID,
+  type Pages,
+  showExtensionDialog,
+  type Windows,
+} from "@ferrune/platform"
+import { answerWith } from "@ferrune/platform/answer"
 import { NATIVE_SCRIPT } from "./extension/context-scripts.ts"
 import { featuresFor } from "./extension/frame-features.ts"
 import { type Answer, Hub, literal } from "./extension/hub.ts"
@@ -11,6 +19,7 @@ import { PartitionExtensions, type PartitionOptions } from "./partition-extensio
 import type { Setup } from "./shared/setup.ts"
 import { forgetLeft } from "./store/unfinished-removal.ts"
 
+const DIALOGS = ["alert", "confirm", "prompt"] as const
 const extensionIn = (url: string): string | undefined => /^chrome-extension:\/\/([a-p]{32})\//.exec(url)?.[1]
 
 /** Every extension of the application. */
@@ -43,6 +52,7 @@ export class Extensions {
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },
       load: async (path) => {
+        pages.tellRoots()
         await hub.open()
         const { id } = await chromium.devtools.browser.send<{ id: string }>(
           "Extensions.loadUnpacked",
@@ -81,6 +91,19 @@ export class Extensions {
       if (id === undefined) return undefined
       const [{ options }, extension] = this.#find(id)
       return fileForPage(options.session, extension, url)
+    })
+    windows.schemes.serve("dialogs", async ({ url }, origin) => {
+      const [{ popups }, extension] = this.#find(extensionIn(`${origin}/`))
+      const { host: frame, searchParams } = new URL(url)
+      const page = popups.pageAround(extension, frame)
+      const dialog = {
+        kind: DIALOGS.find((kind) => kind === searchParams.get("kind")) ?? "alert",
+        message: searchParams.get("message") ?? "",
+        defaultText: searchParams.get("text") ?? "",
+        url: `${extension.origin}/`,
+      }
+      const answer = page && (await showExtensionDialog(page, dialog))
+      return answerWith(JSON.stringify(answer ?? null), { headers: { "access-control-allow-origin": "*" } })
     })
     const files = new WebFiles({
       find: (page, alias) => this.#partitions.get(page.partition)?.all.find((one) => one.alias === alias),
@@ -144,7 +167,7 @@ export class Extensions {
   }
 
   /** The extension that asks is known by the id of its copy, which Chromium vouches for. */
-  #find(nativeId: string): [PartitionExtensions, LoadedExtension] {
+  #find(nativeId: string | undefined): [PartitionExtensions, LoadedExtension] {
     const found = this.#search(nativeId)
     if (found === undefined) throw new Error("The extension is gone")
     return found

@@ -7,18 +7,19 @@ const MOST_BYTES = 40_000_000
 export const SESSION_FETCH_API: ApiFunctions = {
   /** Nothing when the request needs nothing of the profile's, or the extension may not have it. */
   "session.fetch": async (
-    { extension, data },
+    { extension, data, content },
     request: SentFetch,
   ): Promise<FetchedAnswer | LeftOpenSites | undefined> => {
     const { url, method, headers, body, credentials, redirect } = request
     if (!extension.reaches(url)) return undefined
     const mayChange = credentials === "include" || !/^(GET|HEAD)$/.test(method)
-    const isPlain = !mayChange && extension.reachesNatively(url)
+    const isPlain = content === undefined && !mayChange && extension.reachesNatively(url)
     if (isPlain && !(await data.hasCookies(url))) return undefined
     const response = await data.fetch(url, {
       method,
       headers: {
         ...headers,
+        ...(credentials === "omit" ? { cookie: "" } : {}),
         ...(/^(GET|HEAD)$/.test(method) ? {} : { origin: extension.origin }),
         "sec-fetch-dest": "empty",
         "sec-fetch-mode": "cors",

@@ -41,9 +41,9 @@ export const windowsApi = (isPrivate: boolean, window: Pick<MainWindow, "describ
       opened.set(extension, [...(opened.get(extension) ?? []), ...own.map(({ id }) => id)])
       return { ...window.describe(), tabs: own.map((tab) => tab.tell()) }
     },
-    "windows.update": (caller, id: number, patch: WindowPatch = {}) => {
+    "windows.update": async (caller, id: number, patch: WindowPatch = {}) => {
       checkWindow(id)
-      window.change(patch)
+      await window.change(patch)
       return withTabs(caller)
     },
     "windows.remove": ({ extension, tabs }, id: number) => {

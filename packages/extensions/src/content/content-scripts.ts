@@ -83,8 +83,11 @@ export class ContentScripts {
   }
 
   async readAll(sources: ReadonlyArray<ScriptSource>): Promise<string> {
-    const texts = sources.map((source) => ("code" in source ? source.code : this.#read(source.file)))
-    return (await Promise.all(texts)).join("\n;\n")
+    return (await this.readEach(sources)).join("\n;\n")
+  }
+
+  readEach(sources: ReadonlyArray<ScriptSource>): Promise<ReadonlyArray<string>> {
+    return Promise.all(sources.map((source) => ("code" in source ? source.code : this.#read(source.file))))
   }
 
   #read(file: string): Promise<string> {

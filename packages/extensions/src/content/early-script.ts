@@ -20,6 +20,8 @@ const rooted = (code: string): string => `${WHEN_ROOTED}((function () {\n${code}
 /** Gives the extension's world what extensions have. */
 export const withBootstrap = (bootstrap: string): string => `if (!globalThis.ferruneContent) ${bootstrap}`
 
+const NO_SCRIPT = `throw new SyntaxError("The file is no script")`
+
 interface Early {
   readonly extension: LoadedExtension
   readonly scripts: ContentScripts
@@ -32,16 +34,16 @@ interface Early {
 /** The part of a content script that comes before the page's own scripts. */
 export const earlyScriptOf = async ({ extension, scripts, script, css, bootstrap }: Early): Promise<EarlyScript> => {
   const { world } = script
-  const code = script.runAt === "document_start" ? await scripts.readAll(script.sources) : ""
-  if (!isScript(code)) throw new Error("Its text is no script")
+  const texts = script.runAt === "document_start" ? await scripts.readEach(script.sources) : []
+  const code = texts.map((text) => (isScript(text) ? text : NO_SCRIPT))
   const condition = conditionOf(script.scope, extension.hosts)
   const address = addressOf(extension, script)
   const isMain = world === "Main"
   const steps = [
     withBootstrap(bootstrap),
     css ? `ferruneContent.style(${JSON.stringify(css)}, true)` : "",
-    code && !isMain
-      ? rooted(`if (ferruneContent.begin(${JSON.stringify(script.id)})) ${asText(`${code}\n${address}`)}`)
+    code.length > 0 && !isMain
+      ? rooted(`if (ferruneContent.begin(${JSON.stringify(script.id)})) ${asText([...code, address])}`)
       : "",
   ].filter((step) => step !== "")
   const worldName = typeof world === "object" ? userWorldOf(extension, world.user) : worldOf(extension)
@@ -52,6 +54,6 @@ export const earlyScriptOf = async ({ extension, scripts, script, css, bootstrap
     isOnlyTop: !allFrames,
     parts,
     worldName,
-    ...(isMain && code ? { inPage: `${code}\n${address}` } : {}),
+    ...(isMain && code.length > 0 ? { inPage: [...code, address].join("\n;\n") } : {}),
   }
 }

@@ -66,6 +66,8 @@ export const valueOn = async (world: FrameWorld, expression: string): Promise<un
 const ask = async (frame: PageFrame, expression: string): Promise<unknown> =>
   valueOn(await driverWorld(frame), expression)
 
+export const hasFocus = (frame: PageFrame): Promise<unknown> => ask(frame, "document.hasFocus()")
+
 export const isActivated = (frame: PageFrame): Promise<unknown> => ask(frame, "navigator.userActivation.isActive")
 
 /** What extensions do within the pages of one partition. */
@@ -395,9 +397,10 @@ export class PageWorlds {
       const world = isMain ? undefined : await this.enter(extension, page, frame, userOf(script))
       const place = own ?? world?.scripts
       if (place === undefined) return
-      const text = `${await scripts.readAll(script.sources)}\n${addressOf(extension, script)}`
+      const texts = await scripts.readEach(script.sources)
       if (world && !(await this.run(world, `ferruneContent.begin(${literal(script.id)})`))) return
-      await runWhole(place, text)
+      // One that fails keeps the next from nothing.
+      await Promise.all(texts.map((text) => runWhole(place, `${text}\n${addressOf(extension, script)}`)))
     } catch (cause) {
       console.warn(`A content script of ${extension.name} did not run`, cause)
     }

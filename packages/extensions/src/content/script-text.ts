@@ -7,8 +7,14 @@ export const beforeFunction = (script: string): string => `0);${script}\n;(() =>
 const [BEFORE, AFTER] = ["() => {\n", "\n}"]
 
 /**
- * Runs a script as one text: so it shares its names with what runs there later, and costs little where it isn't meant. As the
- * text of a function it needs no quotes, which would make a large script half as long again.
+ * Runs scripts as one text: so they share their names with each other and with what runs there later, and cost little where they
+ * aren't meant. After one that fails the next goes on. As the text of a function a script needs no quotes, which would make a
+ * large one half as long again.
  */
-export const asText = (script: string): string =>
-  `(0, eval)(String(${BEFORE}${script}${AFTER}).slice(${BEFORE.length}, -${AFTER.length}))`
+export const asText = (scripts: ReadonlyArray<string>): string => `{
+  const texts = [${scripts.map((script) => `${BEFORE}${script}${AFTER}`)}]
+    .map((script) => String(script).slice(${BEFORE.length}, -${AFTER.length}))
+  for (globalThis.ferruneFile = 0; ferruneFile < texts.length; ferruneFile++)
+    try { (0, eval)(texts.slice(ferruneFile).join("\\n;ferruneFile++;\\n")) }
+    catch (cause) { queueMicrotask(() => { throw cause }) }
+}`

@@ -1,4 +1,11 @@
-import { Emitter, ExtensionPopup, type HostDocument, type NativeSession, type PopupPlace } from "@ferrune/platform"
+import {
+  Emitter,
+  ExtensionPopup,
+  type HostDocument,
+  type NativePage,
+  type NativeSession,
+  type PopupPlace,
+} from "@ferrune/platform"
 import type { ApiFunctions } from "../api/api.ts"
 import type { Tabs } from "../gate/tabs.ts"
 import { MAIN_WINDOW } from "../gate/window-id.ts"
@@ -18,6 +25,8 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
   /** Where each extension's button was last. */
   readonly #places = new WeakMap<LoadedExtension, { readonly host: HostDocument; readonly place: PopupPlace }>()
   readonly api: ApiFunctions
+  /** The page in whose window it lies, by the name of its frame. */
+  readonly pageAround: (extension: LoadedExtension, frame: string) => NativePage | undefined
 
   readonly #tabs: Tabs
   readonly #session: NativeSession
@@ -32,6 +41,10 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
     const ownPage = ({ origin }: LoadedExtension, id: string) => {
       const page = tabs.pageWith(Number(id))
       return page?.here.startsWith(`${origin}/`) ? page : undefined
+    }
+    this.pageAround = (extension, frame) => {
+      const [, kind, id = ""] = /^ferrune-(popup|page)-(\d+)/.exec(frame) ?? []
+      return kind === "popup" ? named(extension, id) && tabs.active?.page : ownPage(extension, id)
     }
     this.api = {
       "popup.resized": ({ extension }, id: string, width: number, height: number) =>

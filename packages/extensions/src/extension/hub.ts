@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises"
 import { type Chromium, type DevTools, type DevToolsSession, helperPage, resultOf } from "@ferrune/platform"
 import { escaped } from "../content/ascii.ts"
 import type { Sent } from "../shared/sent.ts"
@@ -91,6 +92,8 @@ export class Hub {
   }
 
   async #hear(page: DevToolsSession, [id, sender, name, args]: Ask): Promise<void> {
+    // What the extension answered before that is on its way first.
+    await nextTurn()
     const answer = await this.#answer(sender, name, args).then(
       (value) => ({ value }),
       (cause: unknown) => ({ error: cause instanceof Error ? cause.message : String(cause) }),

@@ -139,6 +139,13 @@ export class LoadedExtension {
     return [...new Set([...(this.manifest.host_permissions ?? []), ...this.#allowed.filter(isHost)].map(withoutPath))]
   }
 
+  /** Where it may add something to pages. */
+  get visited(): ReadonlyArray<string> {
+    if (this.#isGone) return []
+    if (this.has("activeTab")) return ["<all_urls>"]
+    return [...this.hosts, ...(this.manifest.content_scripts ?? []).flatMap(({ matches = [] }) => matches)]
+  }
+
   /** Whether its page or file has that address, also where a web page shows it. */
   owns(url: string): boolean {
     const ownIds = [this.id, this.nativeId]

@@ -1,7 +1,14 @@
 import { readFile } from "node:fs/promises"
 import { extname, posix } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import type { FrameTree, NativePage, PageFrame, PausedRequest, RequestAnswer } from "@ferrune/platform"
+import {
+  type FrameTree,
+  type NativePage,
+  type PageFrame,
+  type PausedRequest,
+  type RequestAnswer,
+  unlessGone,
+} from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { API_SCRIPT } from "../extension/manifest/native-manifest.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
@@ -36,6 +43,12 @@ const PAUSE_MS = 20
 const whenKnown = async <Value>(find: () => Value | undefined): Promise<Value | undefined> => {
   for (let tries = 0; tries < TRIES && find() === undefined; tries++) await wait(PAUSE_MS)
   return find()
+}
+
+/** Such a page frames only documents that do likewise. All others may frame what they like. */
+const isolatesItself = async ({ id: frameId, session }: PageFrame): Promise<boolean> => {
+  const found = await unlessGone(session.send("Network.getSecurityIsolationStatus", { frameId }))
+  return (found?.status.coep?.value ?? "None") !== "None"
 }
 
 const DENY: RequestAnswer = { _tag: "Deny" }
@@ -107,7 +120,10 @@ export class WebFiles {
       const headers = { "content-type": "image/png", "cross-origin-resource-policy": "cross-origin" }
       return { _tag: "Fulfill", status: 200, headers, body: await this.#options.favicon(extension, url) }
     }
-    return this.#read(extension, path)
+    const answer = await this.#read(extension, path)
+    if (isDocument && answer._tag === "Fulfill" && (await isolatesItself(asker)))
+      return { ...answer, headers: { ...answer.headers, "cross-origin-embedder-policy": "credentialless" } }
+    return answer
   }
 
   async #read(extension: LoadedExtension, path: string): Promise<RequestAnswer> {

@@ -1,4 +1,5 @@
 import type { ClosedPage } from "@ferrune/engine"
+import type { NativePage } from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { handTarget, type Target } from "./injection.ts"
 import { partOf } from "./part.ts"
@@ -9,8 +10,13 @@ import type { WholePartition } from "./whole-partition.ts"
 
 export type CallerTabs = ReturnType<typeof handTabs>
 
-/** The tabs of a partition in the hands of one extension, whose calling document has that address. */
-export const handTabs = (partition: WholePartition, extension: LoadedExtension, url: string | undefined) => {
+/** The tabs of a partition in the hands of one extension, whose calling document has that address, or lies in that page. */
+export const handTabs = (
+  partition: WholePartition,
+  extension: LoadedExtension,
+  url: string | undefined,
+  around: NativePage | undefined,
+) => {
   const { tabs, worlds, handlers, profile } = partition
   const hand = ({ id }: ExtensionTab): TabHandle => handTab(partition, extension, id)
   const ifAny = (tab: ExtensionTab | undefined) => tab && hand(tab)
@@ -37,7 +43,7 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
       return tab
     },
     /** The one that shows the calling document. */
-    own: () => ifAny(tabs.listed.find(({ page }) => page?.here && page.here === url)),
+    own: () => ifAny(around ? tabs.ofPage(around) : tabs.listed.find(({ page }) => page?.here && page.here === url)),
     listed: () => tabs.listed.map(hand),
     /** In the window that the user is in. */
     inFront: () => tabs.inFront.map(hand),

@@ -14,7 +14,7 @@ export const callerOf = (partition: WholePartition, { extension, url, content, i
     url,
     content: content && partOf(partition, content),
     isByUser,
-    tabs: handTabs(partition, extension, url),
+    tabs: handTabs(partition, extension, url, content?.page),
     data: handData(partition.session, extension),
     scripts: {
       read: (files) => scripts.read(files),

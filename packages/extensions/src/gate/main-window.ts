@@ -62,14 +62,16 @@ export const followWindow = ({ tabs, isPrivate, all }: Pick<WholePartition, "tab
     }
   }
 
-  const change = ({ focused, state, left, top, width, height }: WindowPatch): void => {
+  const change = async ({ focused, state, left, top, width, height }: WindowPatch): Promise<void> => {
     const window = mainWindow()
     if (window === undefined) throw new Error(`No window with id: ${MAIN_WINDOW}.`)
+    const { x, y, ...size } = window.contentBounds
+    const bounds = { x: left ?? x, y: top ?? y, width: width ?? size.width, height: height ?? size.height }
+    const isMoved = [left, top, width, height].some((value) => typeof value === "number")
+    if (isMoved && !(await window.isSeenAt(bounds)))
+      throw new Error("Invalid value for bounds. Bounds must be at least 50% within visible screen space.")
     if (state !== undefined) setState(window, state)
-    if ([left, top, width, height].some((value) => typeof value === "number")) {
-      const { x, y, ...size } = window.contentBounds
-      window.setContentBounds({ x: left ?? x, y: top ?? y, width: width ?? size.width, height: height ?? size.height })
-    }
+    if (isMoved) window.setContentBounds(bounds)
     if (focused) window.show()
   }
 

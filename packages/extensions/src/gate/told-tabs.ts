@@ -1,5 +1,5 @@
 import type { ClosedPage } from "@ferrune/engine"
-import { isFrozen, type NativePage } from "@ferrune/platform"
+import type { NativePage } from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { AwakeTab, ExtensionTab, Tabs } from "./tabs.ts"
 import { MAIN_WINDOW } from "./window-id.ts"
@@ -44,7 +44,7 @@ export const tellTab = (tabs: Tabs, tab: ExtensionTab, extension: LoadedExtensio
     mutedInfo: { muted: page?.isMuted ?? false },
     autoDiscardable: true,
     discarded: page === undefined,
-    frozen: page !== undefined && isFrozen(page),
+    frozen: false,
     incognito: tabs.isPrivate,
     groupId: tabs.groupIdOf(row?.group),
     splitViewId: -1,

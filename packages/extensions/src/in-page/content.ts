@@ -1,3 +1,4 @@
+import { HIDDEN_MEDIA } from "@ferrune/platform/shared/hidden-sheets.ts"
 import { CONTENT_BINDING, CONTENT_HANDLE, type ContentHandle, type ContentSetup } from "../shared/content-setup.ts"
 import { makeEvent } from "../shared/event.ts"
 import { translate } from "../shared/i18n.ts"
@@ -5,6 +6,7 @@ import type { CallAnswer, Sent } from "../shared/sent.ts"
 import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { useOwnClipboard } from "./clipboard.ts"
 import { reportConsole } from "./console.ts"
+import { requestByFetch } from "./framed-requests.ts"
 import { makeLine } from "./line.ts"
 import { textToSend } from "./message-size.ts"
 import { addressed, answeringMessage, deliver } from "./messages.ts"
@@ -12,7 +14,9 @@ import { repeatLoad } from "./missed-load.ts"
 import { namedValues } from "./named-values.ts"
 import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
 import { hearPage } from "./page-messages.ts"
+import { passPolicy } from "./page-policy.ts"
 import { makePorts } from "./ports.ts"
+import { fetchWithCookies } from "./session-fetch.ts"
 import { isActive } from "./user-gesture.ts"
 
 /** Runs in the extension's own world of a web page. */
@@ -107,6 +111,8 @@ if (!forUser)
 if (isOwnPage) {
   const all = new Set([...permissions, ...(manifest.optional_permissions ?? [])])
   addNamespaces(chrome, all, events, call)
+  fetchWithCookies(call, true)
+  requestByFetch()
   runtime.openOptionsPage = answering((...args) => call("runtime.openOptionsPage", args))
 }
 
@@ -143,7 +149,10 @@ const stateNow = () => {
   return state
 }
 
-if (!isOwnPage) repeatLoad()
+if (!isOwnPage) {
+  repeatLoad()
+  passPolicy()
+}
 
 const handle: ContentHandle = {
   open: () => {
@@ -159,7 +168,7 @@ const handle: ContentHandle = {
   },
   style: (css, isShown) => {
     const { sheets } = stateNow()
-    const sheet = sheets.get(css) ?? new CSSStyleSheet()
+    const sheet = sheets.get(css) ?? new CSSStyleSheet({ media: HIDDEN_MEDIA })
     if (!sheets.has(css)) sheet.replaceSync(css)
     const others = document.adoptedStyleSheets.filter((other) => other !== sheet)
     document.adoptedStyleSheets = isShown ? [...others, sheet] : others

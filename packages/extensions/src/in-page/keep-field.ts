@@ -22,6 +22,12 @@ export const keepField = (): void => {
     field = target as HTMLElement
   }
   document.addEventListener("focusin", note, { signal })
+  // Chromium refuses it as long as the keyboard is elsewhere, and many ask before they are shown.
+  const { focus } = HTMLElement.prototype
+  HTMLElement.prototype.focus = function (options) {
+    if (!document.hasFocus()) field = this
+    focus.call(this, options)
+  }
   document.addEventListener("focusout", () => setTimeout(focusField), { signal })
   addEventListener("focus", focusField, { signal })
   for (const name of ["pointerdown", "keydown"]) addEventListener(name, () => user.abort(), { capture: true, signal })

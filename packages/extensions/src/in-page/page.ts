@@ -1,4 +1,5 @@
 import type { Call } from "./calls.ts"
+import { showDialogs } from "./dialogs.ts"
 import { frameWorkers } from "./framed-workers.ts"
 import { keepField } from "./keep-field.ts"
 
@@ -105,6 +106,17 @@ const tellOfItself = (call: Call, kind: string, id: string): (() => void) => {
 }
 
 const isWorker = typeof document === "undefined"
+/** Also for what lies within the page that is shown. */
+const nameOfShown = (): string => {
+  try {
+    let own: Window = window
+    while (own.parent !== top) own = own.parent
+    return own.name
+  } catch {
+    return ""
+  }
+}
+
 /** The main process names the frame after what it shows. */
 const [, kind, view = "", entries] = /^ferrune-(popup|page)-(\d+)(?:-(\d+))?$/.exec(isWorker ? "" : window.name) ?? []
 const isShown = kind !== undefined && parent === top && parent !== window
@@ -112,6 +124,7 @@ const isShown = kind !== undefined && parent === top && parent !== window
 export const shownPage = isShown && kind === "page" ? Number(view) : undefined
 
 export const preparePage = (call: Call): void => {
+  if (parent !== window) showDialogs(nameOfShown())
   leadLinksOut(call, isShown ? (kind as "page" | "popup") : "inner")
   if (!isShown) return
   frameWorkers()

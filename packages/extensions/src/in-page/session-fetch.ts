@@ -32,11 +32,16 @@ const responseOf = ({ url, status, statusText, headers, body }: FetchedAnswer, a
   })
 }
 
-/** What the extension requests itself goes out with the cookies of its profile, where it may reach the site. */
-export const fetchWithCookies = (call: Call): void => {
+/**
+ * What the extension requests itself goes out with the cookies of its profile, where it may reach the site. To a page that is a
+ * stranger for Chromium nothing else would be answered.
+ */
+export const fetchWithCookies = (call: Call, isStranger = false): void => {
   const native = globalThis.fetch.bind(globalThis)
   const run = async (request: Request): Promise<Response> => {
-    if (!/^https?:/.test(request.url) || request.credentials === "omit") return native(request)
+    const isOwnFile = request.url.startsWith(`${location.origin}/`)
+    const isPlain = request.credentials === "omit" && !isStranger
+    if (!/^https?:/.test(request.url) || isOwnFile || isPlain) return native(request)
     const aborted = new Promise<never>((_, reject) => {
       request.signal.addEventListener("abort", () => reject(request.signal.reason), { once: true })
     })

@@ -52,22 +52,22 @@ export class ExtensionRules {
   }
 
   async use(extension: LoadedExtension): Promise<void> {
-    if (!hasRules(extension)) return
     this.reach(extension)
+    if (!hasRules(extension)) return
     extension.onCalled = () => this.reach(extension)
     const sets = [...enabledSets(extension), ...(extension.kept.values.rules.length > 0 ? [DYNAMIC] : [])]
     await Promise.all(sets.map((set) => this.apply(extension, set, true)))
   }
 
   async drop(extension: LoadedExtension): Promise<void> {
+    this.reach(extension)
     const sets = [...declaredSets(extension).map(({ id }) => id), DYNAMIC, SESSION]
     await Promise.all(sets.map((set) => this.apply(extension, set, false)))
   }
 
   /** It has other sites than before. */
   reach(extension: LoadedExtension): void {
-    if (!hasRules(extension)) return
-    const { nativeId, alias, hosts, called } = extension
+    const { nativeId, alias, hosts, called, visited } = extension
     this.#enforced.reach({
       partition: this.#partition,
       extension: nativeId,
@@ -75,6 +75,7 @@ export class ExtensionRules {
       sites: hosts,
       needsSites: needsSites(extension),
       called,
+      visited,
     })
   }
 

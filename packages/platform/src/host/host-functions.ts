@@ -12,6 +12,7 @@ export type HostFunctions = typeof import("../in-window/appearance.ts").function
   typeof import("../in-window/pages/questions.ts").functions &
   typeof import("../in-window/rules/active-rules.ts").functions &
   typeof import("../in-window/rules/enforce.ts").functions &
+  typeof import("../in-window/rules/policies.ts").functions &
   typeof import("../in-window/rules/watch-requests.ts").functions &
   typeof import("../in-window/screen.ts").functions &
   typeof import("../in-window/sessions.ts").functions &

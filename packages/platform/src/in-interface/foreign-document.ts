@@ -28,27 +28,33 @@ const focusPressed = (pressed: EventTarget | undefined): void => {
 const tell = (news: GuestNews): void => globalThis.ferruneKey?.(JSON.stringify(news))
 const isPreview = /^chrome(-untrusted)?:$/.test(location.protocol)
 
-addEventListener(
-  "keydown",
-  (event) => {
-    // In the preview an arrow opens the list of a field.
-    if (!event.isTrusted || !isCommandKey(event) || (isPreview && (isTaken(event) || event.key.startsWith("Arrow"))))
-      return
-    const { key, code, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
-    const tellShortcut = () => tell({ shortcut: { key, code, control, shift, alt, meta } })
-    // One that was taken from Chromium is sent here, and the document may use it first.
-    if (isTaken(event)) return void setTimeout(() => event.defaultPrevented || tellShortcut())
-    event.preventDefault()
-    tellShortcut()
-  },
-  { capture: true },
-)
+/** Also once the document is written anew, which loses it all listeners. */
+const listen = <Type extends keyof WindowEventMap>(
+  type: Type,
+  hear: (event: WindowEventMap[Type]) => void,
+  options: AddEventListenerOptions = { capture: true },
+): void => {
+  const add = () => addEventListener(type, hear, options)
+  add()
+  visualViewport?.addEventListener("ferrunerewritten", add)
+}
+
+listen("keydown", (event) => {
+  // In the preview an arrow opens the list of a field.
+  if (!event.isTrusted || !isCommandKey(event) || (isPreview && (isTaken(event) || event.key.startsWith("Arrow"))))
+    return
+  const { key, code, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event
+  const tellShortcut = () => tell({ shortcut: { key, code, control, shift, alt, meta } })
+  // One that was taken from Chromium is sent here, and the document may use it first.
+  if (isTaken(event)) return void setTimeout(() => event.defaultPrevented || tellShortcut())
+  event.preventDefault()
+  tellShortcut()
+})
 
 if (!isPreview) {
   // Pages of extensions have no other menu to copy and paste with.
-  if (location.protocol !== "chrome-extension:")
-    addEventListener("contextmenu", (event) => event.preventDefault(), { capture: true })
-  addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
+  if (location.protocol !== "chrome-extension:") listen("contextmenu", (event) => event.preventDefault())
+  listen("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
 }
 
 /**
@@ -59,6 +65,7 @@ const keepOut = (): void => {
   const keys = keepKeys(
     "Guest",
     (typed) => {
+      since ||= typed.time
       tell({ typed })
       // The keyboard can be here without a word.
       if (!isJudged && !isControlLast) intrude()
@@ -66,14 +73,19 @@ const keepOut = (): void => {
     () => {},
   )
   let isIn = false
+  /** The keyboard is by right in this document, or in one within it. */
+  let isHere = false
   let press: { readonly target: EventTarget | undefined; readonly at: number } | undefined
   let isJudged = false
   let cameAt = 0
+  /** When the keyboard came, by right or not. */
+  let since = 0
   /** Control went down, and nothing since: the letters of shortcuts are taken before that, and only come up. */
   let isControlLast = false
 
   const letIn = (): void => {
     isIn = true
+    isHere = true
     isJudged = false
     cameAt = Date.now()
     const number = keys.ask()
@@ -86,32 +98,38 @@ const keepOut = (): void => {
   const intrude = (): void => {
     leave()
     isJudged = true
-    tell({ cameAt })
+    tell({ cameAt, since })
   }
-  const listen = <Type extends keyof WindowEventMap>(type: Type, hear: (event: WindowEventMap[Type]) => void): void =>
-    addEventListener(type, (event) => event.isTrusted && hear(event), { capture: true })
+  const listenToUser = <Type extends keyof WindowEventMap>(type: Type, hear: (event: WindowEventMap[Type]) => void) =>
+    listen(type, (event) => event.isTrusted && hear(event))
 
   globalThis.ferruneLetIn = letIn
-  listen("pointerdown", (event) => {
+  visualViewport?.addEventListener("ferruneasked", (event) => isHere || event.preventDefault())
+  listenToUser("pointerdown", (event) => {
     letIn()
     tell({ isPressed: true })
     press = { target: event.composedPath()[0], at: event.timeStamp }
   })
-  listen("blur", ({ target, timeStamp }) => {
+  listenToUser("blur", ({ target, timeStamp }) => {
     if (target !== window) return
-    if (press && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusPressed, 0, press.target)
+    since = 0
+    const isWithin = document.hasFocus()
+    isHere &&= isWithin
+    if (press && !isWithin && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusPressed, 0, press.target)
     else leave()
     isJudged = false
   })
-  listen("focus", ({ target }) => {
-    if (target === window) setTimeout(() => !isIn && document.hasFocus() && intrude(), PRESSES_WITHIN_MS)
+  listenToUser("focus", ({ target }) => {
+    if (target !== window) return
+    since = Date.now()
+    setTimeout(() => !isIn && document.hasFocus() && intrude(), PRESSES_WITHIN_MS)
   })
-  listen("keydown", (event) => {
+  listenToUser("keydown", (event) => {
     isControlLast = /^(Control|Meta)$/.test(event.key)
     keys.ownerOf(event)
   })
-  listen("keypress", keys.hearCharacter)
-  listen("keyup", (event) => {
+  listenToUser("keypress", keys.hearCharacter)
+  listenToUser("keyup", (event) => {
     // The main process sends the frame out.
     if (isControlLast && event.code.startsWith("Key")) leave()
     keys.ownerOf(event)

@@ -58,6 +58,8 @@ interface AwaitedField {
 export class Keyboard {
   readonly #host: HostDocument
   readonly holder: Holder
+  /** When the user last pressed in a frame that isn't ours, by a clock that nobody sets. */
+  pressedGuestAt = Number.NEGATIVE_INFINITY
   /** None while the document that has the keyboard may have what is typed. */
   #field: AwaitedField | undefined
   #decidedAt = 0
@@ -98,14 +100,18 @@ export class Keyboard {
     letIn: () => Promise<unknown>,
   ): void {
     if ("typed" in news) this.take(news.typed)
-    else if ("isPressed" in news) this.#host.tell("views.notePress")
-    else void unlessGone(this.#judge(wasWindowAway ? news.cameAt : 0, letIn))
+    else if ("isPressed" in news) {
+      this.pressedGuestAt = performance.now()
+      this.#host.tell("views.notePress")
+    } else void unlessGone(this.#judge(wasWindowAway ? news.cameAt : 0, news.since, letIn))
   }
 
-  async #judge(cameAt: number, letIn: () => Promise<unknown>): Promise<void> {
+  async #judge(cameAt: number, since: number, letIn: () => Promise<unknown>): Promise<void> {
     if (!(await this.#host.call("keyboard.regain", { ...this.holder.owner, cameAt }))) return
     await letIn()
-    for (const key of this.#waiting.takeAll()) void giveKey(this.#host.session, key, "Anyone")
+    // What was typed before was meant for others.
+    const keys = this.#waiting.takeAll().filter(({ time }) => time >= since)
+    for (const key of keys) void giveKey(this.#host.session, key, "Anyone")
   }
 
   /** For a program, until it calls the answer. */

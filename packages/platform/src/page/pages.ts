@@ -18,6 +18,7 @@ import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
 import { Interception, type PausedRequest, type RequestAnswer } from "./navigation/interception.ts"
 import { LocalFiles } from "./navigation/local-files.ts"
+import { openPolicyOf } from "./navigation/open-policies.ts"
 import { RequestRules } from "./navigation/request-rules.ts"
 import { RequestWatch } from "./navigation/request-watch.ts"
 import { ServedPages } from "./navigation/served-pages.ts"
@@ -69,6 +70,7 @@ export class Pages extends Emitter<PagesEvents> {
   readonly spelling: Spelling
   readonly #windows: Windows
   readonly #turns = new Turns()
+  #areRootsTold = false
   readonly #spares = new SpareFrames(() => this.#around)
   readonly popups = new Popups(
     () => this.#around,
@@ -99,15 +101,23 @@ export class Pages extends Emitter<PagesEvents> {
     windows.chromium.whenStarted((devtools) => {
       this.#around = this.#watch(devtools)
     })
+    windows.leavePages = async (host) => {
+      const here = this.all.filter(({ frame }) => frame?.host === host)
+      await Promise.all(here.map((page) => page.leave()))
+    }
     windows.on("networkLost", () => this.all.forEach(({ navigation }) => navigation.resume()))
     new FloodBrake(windows)
+    windows.on("opened", (host) => this.#areRootsTold && host.tell("pages.tellRoots"))
     windows.shortcuts.onControl = () => this.#awaitZoom()
     windows.on("pageKey", ({ frame, key }) => {
       const page = this.#byFrame.get(frame)
       if (page) takeKey(page, key, windows.shortcuts)
     })
     this.interception.onLed = ({ frameId, to }) => this.ofFrame(frameId)?.frame?.tree.lead(frameId, to)
-    this.interception.onAnswer = async (frameId) => this.ofFrame(frameId)?.gaps.answered(frameId)
+    this.interception.onAnswer = async (answer) => {
+      const page = this.ofFrame(answer.frameId)
+      if (page) await Promise.all([page.gaps.answered(answer.frameId), openPolicyOf(answer, page)])
+    }
     this.interception.onResponse = (response) => this.#groups.answered(response)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
     this.interception.add((request) => this.#blanks.decide(request))
@@ -124,6 +134,13 @@ export class Pages extends Emitter<PagesEvents> {
       const page = request.isDocument && this.#byTarget.get(request.frameId)
       return page ? this.rules.decide(page, request) : undefined
     })
+  }
+
+  /** From now on each document tells its worlds when it has its root, by "ferrunerooted". */
+  tellRoots(): void {
+    if (this.#areRootsTold) return
+    this.#areRootsTold = true
+    for (const { host } of this.#windows.all) if (host && !host.isClosed) host.tell("pages.tellRoots")
   }
 
   get devtools(): DevTools {
@@ -226,7 +243,7 @@ export class Pages extends Emitter<PagesEvents> {
     const { sessionId } = await devtools.browser.send("Target.attachToBrowserTarget", undefined, { timeout: 0 })
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
-    const workers = new WorkerRequests(devtools, () => this.all, this.rules)
+    const workers = new WorkerRequests(devtools, () => this.all, this.rules, this.interception)
     targets.prepareWorker = (worker, { targetId, url }) =>
       Promise.all([this.prepareWorker?.(worker, url), unlessGone(workers.watch(targetId, url))])
     targets.on("popup", (target) => {

@@ -7,5 +7,7 @@ const textOf = <Exports>(name: string) => documentScript<Exports>(join(import.me
 export const INTERFACE_SCRIPT = await textOf("main.ts")
 /** What runs first in documents that aren't ours, but lie in our windows. */
 export const FOREIGN_SCRIPT = await textOf("foreign-document.ts")
+/** In their own world. */
+export const NARROWED_SCRIPT = await textOf("narrowed-document.ts")
 /** Only for what is dragged out of one. */
 export const CARRIER_SCRIPT = await textOf<typeof import("../in-interface/file-carrier.ts")>("file-carrier.ts")

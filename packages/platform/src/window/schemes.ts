@@ -3,9 +3,11 @@ import type { Protocol } from "devtools-protocol"
 import { answerWith } from "../answer.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../unless-gone.ts"
+import { NARROWED_SCRIPT } from "./document-scripts.ts"
 import { SandboxEscapes } from "./sandbox-escapes.ts"
 
-export type SchemeHandler = (request: UiRequest) => Promise<WebAnswer>
+/** Chromium names the origin where a document of another one posts something. */
+export type SchemeHandler = (request: UiRequest, origin?: string) => Promise<WebAnswer>
 
 /** Gives what a document shows from the web; nothing when it may not. */
 type FindOutside = (document: string, url: string) => Promise<WebAnswer | undefined>
@@ -27,21 +29,6 @@ const SERVED_HEADERS = [
   { name: "cross-origin-resource-policy", value: "cross-origin" },
   { name: "cross-origin-embedder-policy", value: "require-corp" },
 ]
-
-/** No content policy keeps a frame from calling other machines this way. Pages of extensions may. */
-const WITHOUT_CALLS = `if (location.protocol !== "chrome-extension:") {
-  delete globalThis.RTCPeerConnection
-  delete globalThis.webkitRTCPeerConnection
-  // A document that is written anew would lose the listeners of ours.
-  for (const name of ["open", "write", "writeln"]) delete Document.prototype[name]
-}`
-
-/**
- * To these our window is a tab like others, which any extension could end. They stay empty: Chromium gives the same ones to whoever
- * deletes them.
- */
-const WITHOUT_TABS = `for (const space of [globalThis.chrome?.tabs, globalThis.chrome?.windows])
-  for (const name in space) delete space[name]`
 
 /** What documents show without being allowed to read it. */
 const OUTSIDE = (["Image", "Font", "Media", "Stylesheet"] as const).map((resourceType) => ({
@@ -146,7 +133,7 @@ export class Schemes {
         this.#watch(devtools, session, check, OUTSIDE),
         session.send("Page.enable"),
         session.send("Page.addScriptToEvaluateOnNewDocument", {
-          source: `${WITHOUT_CALLS}\n${WITHOUT_TABS}`,
+          source: NARROWED_SCRIPT,
           runImmediately: true,
         }),
         session.send("Runtime.runIfWaitingForDebugger"),
@@ -175,10 +162,12 @@ export class Schemes {
       await session.send("Fetch.failRequest", { requestId, errorReason })
       return
     }
-    const answer = await handler({ url: own.url, method: request.method }).catch((cause: unknown) => {
-      console.error(`${own.url} could not be served`, cause)
-      return answerWith(null, { status: 500 })
-    })
+    const answer = await handler({ url: own.url, method: request.method }, request.headers.Origin).catch(
+      (cause: unknown) => {
+        console.error(`${own.url} could not be served`, cause)
+        return answerWith(null, { status: 500 })
+      },
+    )
     this.escapes.serve(frameId, answer.headers.get("content-security-policy") ?? "")
     await fulfill(session, requestId, answer)
   }

@@ -140,6 +140,17 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#frame?.setBounds(bounds, this.#state === "normal" ? this.#edge : FRAME)
   }
 
+  /** Whether the user would see at least half of it there, on whichever screen. */
+  async isSeenAt({ x, y, width, height }: Bounds): Promise<boolean> {
+    const found = await this.host?.session.send("Emulation.getScreenInfos")
+    const within = (start: number, length: number, from: number, size: number) =>
+      Math.max(0, Math.min(start + length, from + size) - Math.max(start, from))
+    const parts = (found?.screenInfos ?? []).map(
+      (one) => within(x, width, one.left, one.width) * within(y, height, one.top, one.height),
+    )
+    return parts.reduce((sum, part) => sum + part, 0) >= (width * height) / 2
+  }
+
   /** Puts the view at that place counted from the bottom, or on top; a view already in the window moves there. */
   addView(view: NativeView, index?: number): void {
     const others = this.#views.filter((other) => other !== view)
@@ -329,6 +340,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   async #leave(frame: WindowFrame): Promise<void> {
     await this.#windows.whenDispensable(this)
+    await this.#windows.leavePages?.(frame.host)
     await frame.finish()
     this.#mayGo = true
     frame.close()

@@ -8,13 +8,10 @@ import {
   endScripts,
   FindInPage,
   forceReload,
-  freeze,
-  isFrozen,
   type NativePage,
   offerFileInFrame,
   pdfTextOf,
   processIdOf,
-  resume,
   runInFrame,
   runIsolated,
   ShownClient,
@@ -161,6 +158,7 @@ export const pageOf = (native: NativePage): Page => {
     isDestroyed: () => native.isDestroyed,
     isInUse: () => native.isInUse,
     isTouched: () => native.activity.isTouched,
+    hasUsersText: () => native.activity.hasUsersText,
     isOpeners: () => native.isOpeners,
     processId: () => native.frame && processIdOf(native.frame.tree),
     isAudible: () => !native.isDestroyed && native.isAudible,
@@ -171,17 +169,15 @@ export const pageOf = (native: NativePage): Page => {
     focus: () => native.focus(),
     close: (askFirst) => native.close(askFirst),
     objectsToClosing: async () => {
-      // A frozen page, and the others below, wouldn't answer.
-      resume(native)
       const { hasDocument, isLeaving } = native.navigation
+      // None of the others would answer.
       const answers = hasDocument && !isLeaving && native.frame?.session.isCrashed === false
-      return answers && native.leaving.objects({})
+      return answers && native.leaving.objectsToClosing()
     },
     setBackgroundThrottling: (throttled) => native.setThrottled(throttled),
     send: (channel, payload) => {
       if (channel === Channel.mediaAction) native.activity.act(String(payload))
     },
-    freezing: { isFrozen: () => isFrozen(native), freeze: () => freeze(native), resume: () => resume(native) },
   }
   pages.register(page, native)
   passOnMessages(native, page)

@@ -42,10 +42,14 @@ const RESEND: BoxContent = {
   cancelButton: 1,
 }
 
-/** Shows what a page tells or asks by itself, under the name of its site. */
-export const showPageDialog: Pages["dialogHandler"] = async ({ view }, { kind, message, defaultText, url }, signal) => {
+/** Shows what a page tells or asks by itself, under the name of its site or extension. */
+export const showPageDialog: Pages["dialogHandler"] = async (
+  { view, pages },
+  { kind, message, defaultText, url },
+  signal,
+) => {
   const content: BoxContent = {
-    message: `${URL.parse(url)?.host || "This page"} says`,
+    message: `${pages.nameOwner(url) ?? (URL.parse(url)?.host || "This page")} says`,
     detail: message,
     buttons: kind === "alert" ? ["OK"] : ["OK", "Cancel"],
     defaultButton: OK,

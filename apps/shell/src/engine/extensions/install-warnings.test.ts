@@ -11,6 +11,7 @@ it.each([
   [{ permissions: ["tabs", "favicon", "<all_urls>", "downloads"] }, [ALL_SITES, "Manage your downloads"]],
   [{ permissions: ["bookmarks", "proxy"] }, [ALL_SITES, "Read and change your bookmarks"]],
   [{ content_scripts: [{ matches: ["*://*/*"] }, "odd", { matches: "odd" }] }, [ALL_SITES]],
+  [hosts("*://*.com/*"), [ALL_SITES]],
   [hosts("https://*.one.test/*", "https://www.one.test/*", "https://one.test:8080/*"), on("all one.test sites")],
   [hosts("https://one.test/*", "http://two.test/a/b"), on("one.test and two.test")],
   [hosts("https://a.test/", "https://b.test/", "https://c.test/"), on("a.test, b.test, and c.test")],

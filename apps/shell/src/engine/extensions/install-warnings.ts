@@ -28,6 +28,8 @@ const WILDCARD = /^all (.*) sites$/
 const siteOf = (pattern: string): string | undefined => {
   const { schemes = [], host = "" } = partsOf(pattern) ?? {}
   if (!schemes.some((scheme) => WEB_SCHEMES.includes(scheme))) return undefined
+  // What ends in ".com" is no site. A few such patterns reach nearly all of them.
+  if (/^\*\.[^.]+$/.test(host)) return "*"
   return host.startsWith("*.") ? `all ${host.slice(2)} sites` : host || undefined
 }
 

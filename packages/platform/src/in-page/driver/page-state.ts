@@ -6,6 +6,8 @@ interface PageState {
   readonly scroll: readonly [x: number, y: number]
   readonly fields: ReadonlyArray<Entry>
   readonly hasUsersText: boolean
+  /** What the site keeps for this tab, as JSON. */
+  readonly stored?: string | undefined
 }
 
 const AFTER_INPUT_MS = 250
@@ -14,6 +16,21 @@ const CHECK_MS = 2_000
 /** An application draws its fields some time after its document has loaded. */
 const REFILL_TRIES = 40
 const REFILL_PAUSE_MS = 250
+
+/** Longer texts would travel with each scroll. */
+const MOST_STORED = 200_000
+/** Most of what a site keeps follows from a press, or from its answer. */
+const STORED_WITHIN_MS = 1_000
+
+/** Nothing where a site has no storage, as in a sandbox. */
+const readStored = (): string | undefined => {
+  try {
+    const text = sessionStorage.length > 0 ? JSON.stringify({ ...sessionStorage }) : ""
+    return text !== "" && text.length <= MOST_STORED ? text : undefined
+  } catch {
+    return undefined
+  }
+}
 
 const here = (): string => location.href.replace(/#.*/s, "")
 
@@ -27,11 +44,12 @@ export const keepPageState = (): void => {
   let told = ""
   let timer: number | undefined
   let isSoon = false
+  let stored: string | undefined
 
   const report = (hasScrolled = false): void => {
     const fields = [...edited.entries(), ...awaited]
     const scroll = [Math.round(scrollX), Math.round(scrollY)] as const
-    const state: PageState = { url: here(), scroll, fields, hasUsersText: ferrune.hasUsersText === true }
+    const state: PageState = { url: here(), scroll, fields, hasUsersText: ferrune.hasUsersText === true, stored }
     const filled = fields.length > 0 ? JSON.stringify([location.href, fields]) : ""
     if (filled !== told || hasScrolled) send("pageState", JSON.stringify(state), "latest")
     told = filled
@@ -65,6 +83,20 @@ export const keepPageState = (): void => {
   listen(window, "keyup", reportSoon)
   listen(window, "focusout", () => edited.isEmpty() || report())
   listen(window, "scrollend", ({ target }: Event) => target === document && report(true))
+
+  const keepStored = (): void => {
+    const now = readStored()
+    if (now === stored) return
+    stored = now
+    report(true)
+  }
+  let keeping: number | undefined
+  const keepStoredSoon = (): void => {
+    clearTimeout(keeping)
+    keeping = window.setTimeout(keepStored, STORED_WITHIN_MS)
+  }
+  for (const type of ["load", "click", "change"]) listen(window, type, keepStoredSoon)
+  listen(document, "visibilitychange", keepStored)
 
   const refill = (tries: number): void => {
     const missing = edited.refill(awaited)

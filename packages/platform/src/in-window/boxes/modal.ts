@@ -71,11 +71,16 @@ export const viewGivenKeyboard = (): HTMLElement | undefined => (given?.isConnec
 /** Changes whenever a view is given the keyboard. */
 export const lastGiven = (): string | undefined => document.documentElement.dataset.focusGiven
 
-/** Gives a view the keyboard, at the element that had it last. */
-export const focusView = (view: HTMLElement | undefined): void => {
+/** This view has the keyboard by right, be it that the user pressed there. */
+export const noteGiven = (view: HTMLElement | undefined): void => {
   given = view
   // Tells an interface document that was just clicked that it loses the keyboard on purpose.
   document.documentElement.dataset.focusGiven = String(++timesGiven)
+}
+
+/** Gives a view the keyboard, at the element that had it last. */
+export const focusView = (view: HTMLElement | undefined): void => {
+  noteGiven(view)
   // Nothing can be drawn above a page that fills the screen.
   if (view instanceof HTMLIFrameElement && document.fullscreenElement) document.exitFullscreen().catch(reportError)
   if (openCount > 0) next = view

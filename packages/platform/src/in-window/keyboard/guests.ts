@@ -1,35 +1,53 @@
-import { focus, focusAgain, focusedElement, focusModal, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
+import {
+  focus,
+  focusAgain,
+  focusedElement,
+  focusModal,
+  hasModal,
+  lastGiven,
+  viewGivenKeyboard,
+} from "../boxes/modal.ts"
 import { loadedDocument } from "../documents.ts"
+import { coverOf } from "../pages/extension-pages.ts"
 import { frames } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
 import { begin, isFieldAwaited } from "./type-ahead.ts"
 
 const TABS_WITHIN_MS = 1_000
 
-/** What the user last did in this window's own documents. */
-let acted = { at: 0, isTab: false }
+/** What the user last did in this window's own documents, and what `lastGiven` told then. */
+let acted: { readonly at: number; readonly isTab: boolean; readonly given?: string | undefined } = {
+  at: 0,
+  isTab: false,
+}
 /** What last had the keyboard in them. */
 let last: HTMLElement | undefined
 
-/** The frame in one of our documents that has the keyboard and may not take it by itself. */
+/** The frame that has the keyboard and may not take it by itself: a mod's in one of our documents, or an extension's page in this one. */
 const guest = (): HTMLIFrameElement | undefined => {
   const focused = focusedElement()
-  return focused?.matches(`iframe[allow="focus-without-user-activation 'none'"]`)
+  return focused?.matches(`iframe[allow$="focus-without-user-activation 'none'"]`)
     ? (focused as HTMLIFrameElement)
     : undefined
 }
 
-/** For a shortcut: such a frame has no say in it, nor gets what is typed next. */
+export const focusedExtensionPage = (): HTMLIFrameElement | undefined => {
+  const focused = guest()
+  return focused?.ownerDocument === document ? focused : undefined
+}
+
+/** For a shortcut: a mod has no say in it, nor gets what is typed next. */
 export const sendGuestOut = (): boolean => {
   const left = guest()
-  left?.blur()
-  left?.ownerDocument.defaultView?.focus()
-  return left !== undefined
+  if (left === undefined || left.ownerDocument === document) return false
+  left.blur()
+  left.ownerDocument.defaultView?.focus()
+  return true
 }
 
 export const watchActs = (target: Window): void => {
   const act = ({ isTrusted }: Event, isTab: boolean) => {
-    if (isTrusted) acted = { at: Date.now(), isTab }
+    if (isTrusted) acted = { at: Date.now(), isTab, given: lastGiven() }
   }
   target.addEventListener("pointerdown", (event) => act(event, false), { capture: true })
   target.addEventListener("keydown", (event) => act(event, event.key === "Tab"), { capture: true })
@@ -53,10 +71,12 @@ const ownHolder = (): HTMLElement | undefined => {
 const regain = ({ frame, since, cameAt }: { frame?: string | undefined; since: number; cameAt: number }): boolean => {
   const intruder = guest()
   if (intruder === undefined) return false
-  const page = acted.at > since ? undefined : frames.get(frame ?? "")
-  const isReached = page === undefined && acted.isTab && Date.now() < acted.at + TABS_WITHIN_MS
+  const page = acted.at > since ? undefined : (coverOf(frame ?? "") ?? frames.get(frame ?? ""))
+  const isShown = intruder.checkVisibility({ visibilityProperty: true })
+  const isReached = isShown && page === undefined && acted.isTab && Date.now() < acted.at + TABS_WITHIN_MS
   const isBack = cameAt > Math.max(since, acted.at)
-  if (isReached || isBack || intruder.dataset.keyboard === "given") {
+  const isGiven = intruder === viewGivenKeyboard() && acted.given !== lastGiven()
+  if (isReached || isBack || isGiven || intruder.dataset.keyboard === "given") {
     delete intruder.dataset.keyboard
     return true
   }

@@ -1,11 +1,11 @@
 import type { Point } from "@ferrune/engine"
 import type { Placement } from "../../shared/host-requests.ts"
 import { FRAMING } from "../../shared/manifest.ts"
-import { focusView, lastGiven, viewGivenKeyboard } from "../boxes/modal.ts"
+import { focusView, lastGiven, noteGiven, viewGivenKeyboard } from "../boxes/modal.ts"
 import { followBurials, isCovered, watchKeyboard } from "../covering.ts"
 import { isLoaded, markLoaded, onLoad } from "../documents.ts"
 import { colorEdge } from "../edge.ts"
-import { watchActs } from "../keyboard/guests.ts"
+import { focusedExtensionPage, watchActs } from "../keyboard/guests.ts"
 import { awaitDocument, watchTyping } from "../keyboard/type-ahead.ts"
 import { pointedAt, watchPointer } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
@@ -149,6 +149,13 @@ const notePress = (): void => {
   givenAtPress = lastGiven()
 }
 
+/** In a frame that isn't ours. */
+const noteGuestPress = (): void => {
+  const page = focusedExtensionPage()
+  if (page) noteGiven(page)
+  else notePress()
+}
+
 /** Since the last view was given the keyboard, the user has turned to the interface. */
 export const hasPressedSince = (): boolean => givenAtPress !== undefined && givenAtPress === lastGiven()
 
@@ -211,7 +218,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
 
 export const functions = register({
   "views.focus": focus,
-  "views.notePress": notePress,
+  "views.notePress": noteGuestPress,
   "views.place": placeViews,
   "views.remove": ({ id }: { id: number }) => removeView(id),
   "frames.create": createFrame,

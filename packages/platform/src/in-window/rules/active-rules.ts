@@ -17,6 +17,7 @@ interface Owned extends ExtensionRules {
   sites: ReadonlyArray<string>
   needsSites: boolean
   called: ReadonlyMap<number, string>
+  visited: ReadonlyArray<string>
   alias: string
 }
 
@@ -27,6 +28,12 @@ const withHeaders = new Set<string>()
 let onHeaders: (partition: string) => void = () => {}
 
 export const rulesFor = (partition: string): ReadonlyMap<string, Owned> => partitions.get(partition) ?? new Map()
+
+/** Whether an extension may add something to the document there. */
+export const isVisited = (partition: string, url: string): boolean =>
+  rulesFor(partition)
+    .values()
+    .some(({ visited }) => visited.some((site) => matchesPattern(site, url)))
 
 /** Until a rule needs them, the headers of requests stay where they are. */
 export const needsHeaders = (partition: string): boolean => withHeaders.has(partition)
@@ -43,6 +50,7 @@ const makeOwned = (): Owned => {
     sites: [],
     needsSites: true,
     called: new Map(),
+    visited: [],
     alias: "",
     mayChange: ({ url, type, asker, page }: RuledRequest) =>
       reaches(url, page) && (isDocument(type) || !asker || reaches(asker, page)),
@@ -69,11 +77,12 @@ const coming = new Map<string, Array<string | HTMLInputElement>>()
 const keyOf = ({ partition, extension, set }: SetName): string => `${partition} ${extension} ${set}`
 
 export const functions = register({
-  "rules.reach": ({ sites, needsSites, called, alias, ...owner }: RulesReach) => {
+  "rules.reach": ({ sites, needsSites, called, visited, alias, ...owner }: RulesReach) => {
     const owned = ownedBy(owner)
     owned.needsSites = needsSites
     owned.called = new Map(called)
     owned.sites = sites
+    owned.visited = visited
     owned.alias = alias
   },
   "rules.add": ({ piece, ...name }: SetName & { piece: string }) => {

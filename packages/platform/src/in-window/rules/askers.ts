@@ -11,9 +11,16 @@ export interface Asker {
 /** A frame goes on asking for its old document until the new one is there. */
 interface AskingFrame {
   present: Asker
+  /** None while the present one has asked for nothing. */
   document: string | undefined
+  /** The one before, which may still send something. */
+  left?: string | undefined
   next: Asker | undefined
+  /** Whoever asks next is the present one, wherever that is on its way to. */
+  isKnown?: boolean
 }
+
+const withoutHash = (url: string): string => url.replace(/#.*/s, "")
 
 const NOBODY: Asker = { url: "", host: "", allowed: new Map() }
 
@@ -24,9 +31,12 @@ export const makeAskers = (present: Asker = NOBODY) => {
   const frames = new Map<number, AskingFrame>([[0, { present, document: undefined, next: undefined }]])
   const presentOf = (id: number, document?: string): Asker => {
     const frame = frames.get(id)
-    if (frame && document !== undefined && document !== frame.document) {
-      frame.present = frame.next ?? frame.present
-      frame.next = undefined
+    if (frame && document !== undefined && document !== frame.document && document !== frame.left) {
+      if (!frame.isKnown) {
+        frame.present = frame.next ?? frame.present
+        frame.next = undefined
+      }
+      frame.isKnown = false
       frame.document = document
     }
     return frame?.present ?? NOBODY
@@ -41,6 +51,14 @@ export const makeAskers = (present: Asker = NOBODY) => {
       return frames.has(parentFrameId) ? presentOf(parentFrameId, parentDocumentId) : presentOf(0)
     },
     top: (): Asker => presentOf(0),
+    /** The page shows the document with this address from now on. */
+    arrive: (url: string): void => {
+      const top = frames.get(0)
+      // Its request may have gone before anybody watched.
+      if (top && top.next === undefined) top.isKnown = top.document === undefined && url.startsWith("http")
+      else if (top?.next && withoutHash(top.next.url) === withoutHash(url))
+        frames.set(0, { present: top.next, document: undefined, left: top.document, next: undefined, isKnown: true })
+    },
     expect: ({ frameId }: RequestEvent, next: Asker): void => {
       const frame = frames.get(frameId)
       if (frame) frame.next = next

@@ -3,10 +3,12 @@ import type { AppliedRule } from "../../shared/rules/applied-rule.ts"
 import { changeHeaders, type FoundRule, judge, type Verdict } from "../../shared/rules/judge.ts"
 import type { RuledRequest } from "../../shared/rules/rule.ts"
 import { interceptorOf, releasedWith, whenAttached } from "../pages/pages.ts"
+import type { FrameEvent } from "../pages/questions.ts"
 import { frameOf } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
 import { needsHeaders, rulesFor, whenHeadersNeeded } from "./active-rules.ts"
 import { type Asker, type Askers, isDocument, makeAskers } from "./askers.ts"
+import { openDocument } from "./policies.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
 interface Watched {
@@ -44,8 +46,9 @@ const note = (
   if (applied.length === 0) telling = setTimeout(tell, TELL_AFTER_MS)
   if (applied.length >= MOST_TOLD) return
   const isAction = !rule.action.type.startsWith("allow")
+  const blocks = rule.action.type === "block"
   const of = { url, method, type, asker, requestId }
-  applied.push({ frame, extension, set, rule: rule.id, isAction, bringsDocument, request: of })
+  applied.push({ frame, extension, set, rule: rule.id, isAction, blocks, bringsDocument, request: of })
   // What comes after the document is there would count for the wrong one.
   if (bringsDocument) tell()
 }
@@ -64,6 +67,10 @@ class PageRequests {
     this.#page = page
     const { url } = page
     this.#askers = makeAskers({ url, host: hostOf(url), allowed: new Map() })
+  }
+
+  arrive({ isTopLevel, url }: FrameEvent): void {
+    if (isTopLevel) this.#askers.arrive(url)
   }
 
   decide(event: RequestEvent): void {
@@ -101,7 +108,9 @@ class PageRequests {
     }
     for (const rule of headers) this.#note(rule, request, event)
     const changes = headers.flatMap(({ rule }) => rule.action.responseHeaders ?? [])
-    if (changes.length > 0 && changeHeaders(answer, changes, true)) event.setResponseHeaders(answer)
+    const isChanged = changes.length > 0 && changeHeaders(answer, changes, true)
+    const isOpened = isDocument(request.type) && openDocument(this.#page.partition, request, answer)
+    if (isChanged || isOpened) event.setResponseHeaders(answer)
   }
 
   #describe(event: RequestEvent, asker: Asker): RuledRequest {
@@ -154,6 +163,7 @@ const watch = (page: Watched): void => {
   }
   frameOf(frame).addEventListener("removed", forget, { once: true })
   const requests = new PageRequests(page)
+  frameOf(frame).addEventListener("loadcommit", (event) => requests.arrive(event as FrameEvent))
   releasedWith(frame, interceptorOf(frame), "beforerequest", (event) => requests.decide(event as RequestEvent))
   if (needsHeaders(partition)) watchHeaders(frame, requests)
   else headerWatches.set(frame, () => watchHeaders(frame, requests))

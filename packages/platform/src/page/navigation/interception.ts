@@ -56,7 +56,7 @@ export class Interception {
   /** Says whether a request that Chromium gave up leaves an error page after all. */
   onFailure: ((frameId: string) => boolean) | undefined
   /** Hears of an answer that is no redirect before Chromium does, which waits meanwhile. */
-  onAnswer: ((frameId: string) => Promise<void>) | undefined
+  onAnswer: ((response: Protocol.Fetch.RequestPausedEvent) => Promise<void>) | undefined
   /** Hears of every answer, also of redirects, before Chromium does. */
   onResponse: ((response: Protocol.Fetch.RequestPausedEvent) => Promise<void>) | undefined
   readonly #deciders = new Set<Decider>()
@@ -79,6 +79,11 @@ export class Interception {
     await browser.send("Fetch.enable", { patterns: paused }, { timeout: 0 })
   }
 
+  /** For what a worker asks for in a page's place. */
+  async answerWorker(worker: DevToolsSession, event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    await this.#answer(event.requestId, await this.#decide(event), worker)
+  }
+
   async #pause(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const isAnswered = event.responseStatusCode !== undefined || event.responseErrorReason !== undefined
     await this.#answer(event.requestId, isAnswered ? await this.#review(event) : await this.#decide(event))
@@ -95,7 +100,7 @@ export class Interception {
       this.onLed?.(redirect)
       return this.onRedirect?.(redirect) ?? CONTINUE
     }
-    await this.onAnswer?.(frameId)
+    await this.onAnswer?.(event)
     return CONTINUE
   }
 
@@ -121,16 +126,18 @@ export class Interception {
     }
   }
 
-  async #answer(requestId: string, answer: RequestAnswer): Promise<void> {
+  /** A request that ended while it was decided needs no answer. */
+  async #answer(requestId: string, answer: RequestAnswer, session = this.#browser): Promise<void> {
+    const command = async (method: string, params: object) => void (await session?.send(method, params).catch(() => {}))
     switch (answer._tag) {
       case "Continue":
-        return this.#command("Fetch.continueRequest", { requestId })
+        return command("Fetch.continueRequest", { requestId })
       case "Deny":
-        return this.#command("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+        return command("Fetch.failRequest", { requestId, errorReason: "Aborted" })
       case "Fail":
-        return this.#command("Fetch.failRequest", { requestId, errorReason: "Failed" })
+        return command("Fetch.failRequest", { requestId, errorReason: "Failed" })
       case "Fulfill":
-        return this.#command("Fetch.fulfillRequest", {
+        return command("Fetch.fulfillRequest", {
           requestId,
           responseCode: answer.status,
           responseHeaders: headerList(answer.headers),
@@ -139,11 +146,6 @@ export class Interception {
       default:
         return answer satisfies never
     }
-  }
-
-  /** A request that ended while it was decided needs no answer. */
-  async #command(method: string, params: object): Promise<void> {
-    await this.#browser?.send(method, params).catch(() => {})
   }
 }
 

@@ -27,6 +27,7 @@ export class LeaveQuestion {
   #agreedAt = NEVER
   #stayedAt = NEVER
   #answer: Promise<boolean> | undefined
+  #closing: Promise<boolean> | undefined
 
   constructor(ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>) {
     this.#ask = ask
@@ -59,6 +60,14 @@ export class LeaveQuestion {
     const isAgreed = await this.#askOnce(destination === "", false)
     if (isAgreed) this.#agreedAt = performance.now()
     return isAgreed
+  }
+
+  /** The same for closing it. Two questions at once would take each other's answer. */
+  objectsToClosing(): Promise<boolean> {
+    this.#closing ??= this.objects({}).finally(() => {
+      this.#closing = undefined
+    })
+    return this.#closing
   }
 
   /** Whether the user would have to be asked first. */

@@ -10,6 +10,7 @@ import type { DocumentInfo } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
 import { type LiveHistory, SessionHistory } from "./session-history.ts"
+import { returnStorage } from "./tab-storage.ts"
 import { bypassCacheOnce } from "./uncached-load.ts"
 
 const HISTORY_PATIENCE_MS = 200
@@ -175,6 +176,9 @@ export class PageNavigation {
     if (current === undefined) return
     this.title = current.title
     this.#isFresh = true
+    this.#wanted = current.url
+    const frame = current.state === undefined ? undefined : await unlessGone(this.#page.opened())
+    if (frame) await returnStorage(frame, current.url, current.state)
     await this.#go(current.url, { url: current.url })
   }
 

@@ -1,12 +1,17 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import { EXTENSION_FILES } from "../../shared/extension-files.ts"
+import { openHeaders } from "../../shared/open-policy.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { besideWorker } from "../frames/beside-worker.ts"
+import type { PageFrame } from "../frames/frame-tree.ts"
 import { SHARED_WORKERS } from "../frames/page-targets.ts"
 import type { NativePage } from "../page.ts"
+import type { Interception } from "./interception.ts"
 import type { RequestRules } from "./request-rules.ts"
 
 const REST_CHECK_MS = 60_000
+const EXTENSION_FILE = new RegExp(`^https://[^./]+\\.${EXTENSION_FILES.replaceAll(".", "\\.")}/`)
 
 const originOf = (url: string): string | undefined => (/^https?:/.test(url) ? URL.parse(url)?.origin : undefined)
 
@@ -20,6 +25,16 @@ const typeOf = ({ request, resourceType }: Protocol.Fetch.RequestPausedEvent): s
   return /\.(?:woff2?|ttf|otf)$/i.test(path) ? "font" : "xmlhttprequest"
 }
 
+/** For a document that the worker passes on. Chromium reads its headers only once the worker has answered. */
+const openAnswer = ({ responseStatusCode: responseCode, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent) => {
+  const isBinding = ({ name }: Protocol.Fetch.HeaderEntry) =>
+    /^(content-security-policy|timing-allow-origin)$/i.test(name)
+  const headers = new Headers(responseHeaders.filter(isBinding).map(({ name, value }) => [name, value]))
+  if (!openHeaders(headers, true)) return undefined
+  const changed = [...headers].map(([name, value]) => ({ name, value }))
+  return { responseCode, responseHeaders: [...responseHeaders.filter((header) => !isBinding(header)), ...changed] }
+}
+
 /**
  * Holds against the rules what service workers and shared workers request, of which no window hears. By the protocol it pauses,
  * which costs time, and such a worker doesn't rest by itself: so there is this only where a partition has rules.
@@ -28,12 +43,19 @@ export class WorkerRequests {
   readonly #devtools: DevTools
   readonly #pages: () => ReadonlyArray<NativePage>
   readonly #rules: RequestRules
+  readonly #interception: Interception
   readonly #watched = new Set<string>()
 
-  constructor(devtools: DevTools, pages: () => ReadonlyArray<NativePage>, rules: RequestRules) {
+  constructor(
+    devtools: DevTools,
+    pages: () => ReadonlyArray<NativePage>,
+    rules: RequestRules,
+    interception: Interception,
+  ) {
     this.#devtools = devtools
     this.#pages = pages
     this.#rules = rules
+    this.#interception = interception
     rules.on("begun", () => void unlessGone(this.#catchUp()))
   }
 
@@ -48,12 +70,9 @@ export class WorkerRequests {
     if (partition === undefined || !this.#rules.partitions.has(partition)) return worker.detach()
     worker.on("Fetch.requestPaused", (event) => void unlessGone(this.#decide(worker, partition, origin, event)))
     await worker.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
-    const isNeeded = () =>
-      this.#pages().some(
-        (page) => page.partition === partition && page.frames.some((one) => originOf(one.url) === origin),
-      )
     const check = setInterval(() => {
-      if (!isNeeded()) void unlessGone(this.#devtools.browser.send("Target.closeTarget", { targetId }))
+      if (this.#framesAt(partition, origin).length === 0)
+        void unlessGone(this.#devtools.browser.send("Target.closeTarget", { targetId }))
     }, REST_CHECK_MS).unref()
     void worker.closed.then(() => clearInterval(check))
   }
@@ -66,6 +85,11 @@ export class WorkerRequests {
       running,
     )
     await Promise.all(targetInfos.map(({ targetId, url }) => unlessGone(this.watch(targetId, url))))
+  }
+
+  #framesAt(partition: string, origin: string): ReadonlyArray<PageFrame> {
+    const own = this.#pages().filter((page) => page.partition === partition)
+    return own.flatMap(({ frames }) => frames.filter(({ url }) => originOf(url) === origin))
   }
 
   async #partitionOf(worker: DevToolsSession): Promise<string | undefined> {
@@ -83,8 +107,20 @@ export class WorkerRequests {
     event: Protocol.Fetch.RequestPausedEvent,
   ): Promise<void> {
     const { requestId, request } = event
-    const verdict = await this.#rules.judgeForWorker(partition, origin, typeOf(event), request)
-    if (verdict === undefined) await worker.send("Fetch.continueRequest", { requestId })
+    if (EXTENSION_FILE.test(request.url)) {
+      // Whatever the worker's site may load, any of its pages may.
+      const frameId = this.#framesAt(partition, origin)[0]?.id ?? ""
+      return this.#interception.answerWorker(worker, { ...event, frameId })
+    }
+    if (event.responseStatusCode !== undefined || event.responseErrorReason !== undefined) {
+      const opened = openAnswer(event)
+      await worker.send(opened ? "Fetch.continueResponse" : "Fetch.continueRequest", { requestId, ...opened })
+      return
+    }
+    const type = typeOf(event)
+    const verdict = await this.#rules.judgeForWorker(partition, origin, type, request)
+    const interceptResponse = type === "main_frame" && this.#rules.isVisited(partition, request.url)
+    if (verdict === undefined) await worker.send("Fetch.continueRequest", { requestId, interceptResponse })
     else if (verdict.redirect === undefined)
       await worker.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" })
     else {

@@ -9,8 +9,8 @@ export type DialogHandler<Page> = (page: Page, dialog: PageDialog, signal: Abort
 type TellDriver = (dialog: { readonly kind: string; readonly message: string } | undefined) => void
 
 /** Dialogs in a row, without the user doing anything else in the page, before it is silenced. */
-const MAX_IN_A_ROW = 5
-const MAX_MESSAGE = 4_000
+export const MAX_IN_A_ROW = 5
+export const MAX_MESSAGE = 4_000
 
 const untilAborted = (_: PageDialog, signal: AbortSignal): Promise<undefined> =>
   new Promise((resolve) => signal.addEventListener("abort", () => resolve(undefined)))

@@ -7,5 +7,5 @@ export type GuestNews =
   /** The frame may not have this one. */
   | { readonly typed: TypedKey }
   | { readonly isPressed: true }
-  /** The keyboard is there without a press. By right it last came at that time, in milliseconds since 1970. */
-  | { readonly cameAt: number }
+  /** The keyboard is there since then without a press. By right it last came at the other time. Both in milliseconds since 1970. */
+  | { readonly since: number; readonly cameAt: number }

@@ -7,6 +7,7 @@ export interface AppliedRule {
   readonly rule: number
   /** Not when it let the request pass. */
   readonly isAction: boolean
+  readonly blocks: boolean
   /** The page's next document comes of this request. */
   readonly bringsDocument: boolean
   readonly request: Pick<RuledRequest, "url" | "method" | "type" | "asker"> & { readonly requestId: string }
@@ -17,7 +18,7 @@ export interface RulesOwner {
   readonly extension: string
 }
 
-/** What an extension may do with its rules. */
+/** What an extension may do to requests and pages. */
 export interface RulesReach extends RulesOwner {
   /** The sites on which it may do more than block, as patterns. */
   readonly sites: ReadonlyArray<string>
@@ -25,6 +26,8 @@ export interface RulesReach extends RulesOwner {
   readonly needsSites: boolean
   /** Pages, each with an origin that is such a site there. */
   readonly called: ReadonlyArray<readonly [page: number, origin: string]>
+  /** Where it may add something to pages, as patterns. */
+  readonly visited: ReadonlyArray<string>
   /** What stands for it where web pages load its files. */
   readonly alias: string
 }

@@ -1,0 +1,87 @@
+// Runs in frames of other origins in our documents, before anything of theirs and in their own world. It runs anew in every frame that
+// they make, and asks nothing that they can replace.
+
+type Method = (this: unknown, ...args: ReadonlyArray<unknown>) => unknown
+
+const PAUSE_MS = 50
+const GETS_KEYBOARD_WITHIN_MS = 1_000
+
+const { Event, setTimeout } = globalThis
+const { apply } = Reflect
+const { toLowerCase } = String.prototype
+const { dispatchEvent } = EventTarget.prototype
+const getterOf = (holder: object, name: string) => Object.getOwnPropertyDescriptor(holder, name)?.get as Method
+const isActivated = getterOf(UserActivation.prototype, "isActive")
+const viewOf = getterOf(Document.prototype, "defaultView")
+const viewportOf = getterOf(globalThis, "visualViewport")
+const documents = Document.prototype as unknown as Record<"open" | "write" | "writeln" | "execCommand", Method>
+
+// No content policy keeps a frame from calling other machines this way. Pages of extensions may.
+if (location.protocol !== "chrome-extension:")
+  for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(globalThis, name)
+
+/** The frame in our window that holds this one. What is gone already is held by none. */
+const frameOf = (inner: Window): Window => (inner.parent && inner.parent !== top ? frameOf(inner.parent) : inner)
+
+// What lies side by side in our window has nothing to say to each other.
+const keepStrangersOut = () =>
+  addEventListener(
+    "message",
+    (event) => {
+      const source = event.source as Window | null
+      const isStranger = source && "parent" in source && source !== top && frameOf(source) !== frameOf(window)
+      if (isStranger && event.origin !== location.origin) event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
+keepStrangersOut()
+visualViewport?.addEventListener("ferrunerewritten", keepStrangersOut)
+
+// A document that is written anew loses all listeners. Ours come back at once (`foreign-document.ts`).
+for (const name of ["open", "write", "writeln"] as const) {
+  const native = documents[name]
+  documents[name] = function (...args) {
+    const given = apply(native, this, args)
+    const view = apply(viewOf, this, [])
+    if (view) apply(dispatchEvent, apply(viewportOf, view, []), [new Event("ferrunerewritten")])
+    return given
+  }
+}
+
+// Chromium would lay its dialogs over the whole window, whichever page is shown. To print is up to the user.
+const { print, navigator } = globalThis
+const { execCommand } = documents
+const { userActivation } = navigator
+const mayPrint = () => apply(isActivated, userActivation, [])
+documents.execCommand = function (name, ...args) {
+  const command = apply(toLowerCase, `${name}`, [])
+  return (command !== "print" || mayPrint()) && apply(execCommand, this, [command, ...args])
+}
+Object.assign(globalThis, {
+  alert: () => {},
+  confirm: () => false,
+  prompt: () => null,
+  print: () => void (mayPrint() && print()),
+})
+
+// Chromium lets them exchange what the user copied, wherever the keyboard is.
+const hasKeyboard = () => apply(dispatchEvent, visualViewport, [new Event("ferruneasked", { cancelable: true })])
+const clipboards = globalThis.Clipboard?.prototype as unknown as Record<"write" | "writeText", Method> | undefined
+for (const name of ["write", "writeText"] as const) {
+  const native = clipboards?.[name]
+  if (!clipboards || !native) continue
+  clipboards[name] = async function (...args) {
+    for (let waited = 0; !hasKeyboard(); waited += PAUSE_MS) {
+      if (waited >= GETS_KEYBOARD_WITHIN_MS) throw new DOMException("Document is not focused.", "NotAllowedError")
+      await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+    }
+    return apply(native, this, args)
+  }
+}
+
+// To these our window is a tab like others, which any extension could end. They stay empty: Chromium gives the same ones to whoever
+// deletes them.
+const { chrome } = globalThis as { chrome?: Record<"tabs" | "windows", Record<string, unknown> | undefined> }
+for (const space of [chrome?.tabs, chrome?.windows]) for (const name in space) Reflect.deleteProperty(space, name)
+
+export {}
