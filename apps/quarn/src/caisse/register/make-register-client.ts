@@ -265,7 +265,14 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   }
 
   const save: RegisterClient["save"] = (ticketId, latest) =>
-    inOrder(ticketId, () => sendKept(keep("saveTicket", { ticket: latest() })))
+    inOrder(ticketId, () => {
+      const ticket = latest()
+      const isKept = queue.entries.some(({ op, payload }) => op === "saveTicket" && subjectOf(payload) === ticketId)
+      const entry = keep("saveTicket", { ticket })
+      // Another tab has sent it meanwhile.
+      if (!isKept) queue.setHad(entry, [ticket])
+      return sendKept(entry)
+    })
 
   const takePoll = async (): Promise<void> => {
     const before = absorbed
