@@ -264,6 +264,16 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return inOrder(subjectOf(payload), () => sendKept(entry))
   }
 
+  const save: RegisterClient["save"] = (ticketId, latest) =>
+    inOrder(ticketId, () => {
+      const ticket = latest()
+      const isKept = queue.entries.some(({ op, payload }) => op === "saveTicket" && subjectOf(payload) === ticketId)
+      const entry = keep("saveTicket", { ticket })
+      // Another tab has sent it meanwhile.
+      if (!isKept) queue.setHad(entry, [ticket])
+      return sendKept(entry)
+    })
+
   const takePoll = async (): Promise<void> => {
     const before = absorbed
     try {
@@ -303,6 +313,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     call,
     keep: (operation, payload) => void keep(operation, payload),
     send,
+    save,
     poll,
     absorb,
     setOnline,

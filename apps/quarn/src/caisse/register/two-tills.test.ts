@@ -451,6 +451,25 @@ test("two waiters who serve the same table at once both have their say", async (
   ])
 })
 
+test("what others order stays when a till's own orders arrive without an answer, again and again", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  const answers = cutOff(register, "saveTicket")
+  await tapAll(a, ...BURGER)
+  await a.pass(400)
+  answers.mockRestore()
+  await a.pass(10_000)
+  await serve(b, "t1", ...WINE)
+  const again = cutOff(register, "saveTicket")
+  await a.tap("back")
+  again.mockRestore()
+  await a.pass(10_000)
+  await tapAll(a, "table:t1", ...BURGER)
+  await a.pass(1000)
+  expect(outcomeOf(register).open).toEqual({ t1: 49 })
+})
+
 test("the kitchen hears of a dish that was added while another till sent the same", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]
