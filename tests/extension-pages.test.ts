@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
+import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
 import { expect, test, vi } from "vitest"
@@ -31,6 +32,9 @@ const telling = (found: string) =>
 const FEATURES = ["geolocation", "camera", "microphone"]
 
 const setUp = async () => {
+  // The downloads go where the desktop says, which is below the home folder.
+  vi.stubEnv("HOME", folder.path)
+  vi.stubEnv("XDG_CONFIG_HOME", join(folder.path, "config"))
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   placeExtension(
@@ -243,7 +247,7 @@ test("an extension's page saves what its user exports", async () => {
     "the files",
     (state) => state.downloads.length === 2 && state.downloads.every((download) => download.state === "Completed"),
   )
-  expect(downloads.map(({ path }) => path.split("/").at(-1)).sort()).toEqual(["note.txt", "vault.json"])
+  expect(downloads.map(({ name }) => name).sort()).toEqual(["note.txt", "vault.json"])
 })
 
 test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {
