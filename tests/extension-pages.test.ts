@@ -226,7 +226,7 @@ test("an extension's page in the background lays nothing over the window, and as
   await browser.until("the page alone", ({ overlay }) => overlay === null)
   expect(told).toBeUndefined()
   await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
-  expect(await questions.press("OK")).toContain("Pages saysReally?")
+  expect(await questions.press("OK")).toContain("The extension “Pages” saysReally?")
   await eventually(() => told, true)
 })
 
