@@ -3,6 +3,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { text } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
+import type { BrowserState } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
@@ -19,7 +20,12 @@ const questions = questionsOf(() => browser)
 let browser: DrivenBrowser
 let told: unknown
 
+/** Each with the cookies that came with it. */
+const asked: Array<string> = []
+
 const server = createServer(async (request, response) => {
+  asked.push(`${request.url} ${request.headers.cookie ?? ""}`)
+  if (request.url === "/sign-in") response.setHeader("set-cookie", "user=1")
   if (request.url === "/told") told = JSON.parse(await text(request))
   response.setHeader("content-type", "text/html").end(`<title>Page ${request.url}</title>`)
 })
@@ -63,6 +69,14 @@ const setUp = async () => {
         chrome.runtime.getContexts({ contextTypes: ["POPUP"] }).then((found) => { popups = found.length })
         const isKnown = () => popups === 1 && chrome.extension.getViews({ type: "popup" })[0] === window
         ${telling(`[document.activeElement.localName, isKnown() && document.hasFocus(), document.querySelector("input").value]`)}`,
+      "leading.html": `<title>Leading</title><style>* { margin: 0 } a, button { display: block; width: 100vw; height: 45vh }</style>
+        <a href="${at("middle")}">Link</a>
+        <form target="_blank" action="${at("search")}"><input name="action" value="a b" hidden><button>Search</button></form>`,
+      // Its first comment keeps our script out.
+      "raw.html": `<!-- <head> --><!doctype html><title>Raw</title><script src="raw.js"></script>`,
+      "raw.js": `chrome.runtime.setUninstallURL?.("${at("left")}")
+        fetch("${at("raw")}")
+        onclick = () => open("${at("opened")}")`,
       "asking.html": `<title>Asking</title><body><script src="asking.js"></script>`,
       "asking.js": `const inner = document.body.appendChild(document.createElement("iframe")).contentWindow
         for (let i = 0; i < 100; i++) for (const name of ["alert", "print"]) inner[name]()
@@ -266,4 +280,36 @@ test("an extension is told in which frame its menu was opened, unless that shows
   await vi.waitFor(async () => expect(await choose()).toEqual([at("inner"), at("inner")]), PATIENCE)
   expect(await choose("/other")).toBeUndefined()
   await vi.waitFor(async () => expect(await choose()).toEqual([at("other"), at("other")]), PATIENCE)
+})
+
+test("what an extension's page opens in a private profile comes to no other one", async () => {
+  await browser.closeTabs()
+  for (const path of ["sign-in", "account"]) {
+    await browser.send({ _tag: "OpenTab", input: at(path) })
+    await browser.until(path, ({ tabs }) => tabs.some(({ title }) => title === `Page /${path}`))
+  }
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  const loaded = ({ profiles, tabs, overlay }: BrowserState) =>
+    profiles.length === 2 && overlay !== null && tabs.some(({ title }) => title === "Own page")
+  const { extensions } = await browser.until("the private profile", loaded)
+  const { origin } = extensions.find(({ id }) => id === ID)!
+  await browser.send({ _tag: "CloseOverlay" })
+  await browser.until("the page alone", ({ overlay }) => overlay === null)
+  const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
+  await browser.send({ _tag: "OpenTab", input: `${origin}/leading.html` })
+  await vi.waitFor(async () => expect(await titles()).toContain("Leading"), PATIENCE)
+  await user.click(700, 200, "middle")
+  await vi.waitFor(async () => expect(await titles()).toContain("Page /middle"), PATIENCE)
+  await user.click(700, 700)
+  await vi.waitFor(async () => expect(await titles()).toContain("Page /search?action=a+b"), PATIENCE)
+  await browser.send({ _tag: "OpenTab", input: `${origin}/raw.html` })
+  await vi.waitFor(() => expect(asked).toContain("/raw "), PATIENCE)
+  await user.click(700, 200)
+  await vi.waitFor(() => expect(asked).toContain("/opened "), PATIENCE)
+  await setTimeout(1_500)
+  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+  await browser.until("the ordinary profile", ({ profiles }) => profiles.length === 1)
+  await setTimeout(2_000)
+  expect(asked.filter((one) => /left|opened|middle|search/.test(one) && !one.endsWith(" "))).toEqual([])
+  expect(asked).not.toContain("/left ")
 })
