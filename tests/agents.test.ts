@@ -208,6 +208,15 @@ test("what only an agent typed is its own to lose, what the user typed there is 
   expect(await nameIn(shared)).toContain("Anna!")
   const { activeTabId, tabs } = await browser.state()
   expect([activeTabId, tabs.length, await questions.isAsked()]).toEqual([mine, 3, false])
+
+  // Most pages don't object, and have the text all the same.
+  await browser.runInPage(shared, "onbeforeunload = null; 1")
+  for (const [request, wish] of [
+    ["tab_close", {}],
+    ["tab_navigate", { url: open() }],
+    ["tab_history", { go: "reload" }],
+  ] as const)
+    expect(await agent.ask(request, { tab: shared, ...wish })).toContain(refusal)
 })
 
 test("a page gets files, and leaves some, only when the user agrees", async () => {

@@ -66,7 +66,8 @@ const place = (letter: string, name: string, host: string) =>
         }
         globalThis.fill = (word) => (document.documentElement.dataset.filled = word)
         globalThis.tabOf = async (title) => (await chrome.tabs.query({})).find((tab) => tab.title === title)?.id`,
-      "content.js": `chrome.runtime.sendMessage("here")`,
+      "content.js": `document.documentElement.dataset.found = document.documentElement.childNodes.length
+        chrome.runtime.sendMessage("here")`,
       "framed.html": `<script src="framed.js"></script>`,
       "framed.js": `parent.postMessage("framed", "*")`,
       "fill.js": `document.documentElement.dataset.filled = "secret"`,
@@ -206,6 +207,12 @@ test("an extension's frame shows its page also on a site that isolates itself", 
   const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: ${frame} })`
   await inWorker("Filler", `tabOf("Page /isolated").then(${run}).then(() => "")`)
   await browser.until("the frame", ({ tabs }) => tabs.some(({ title }) => title === "framed"))
+})
+
+test("an extension's first script comes before anything of the page is read", async () => {
+  const found = async (path: string) =>
+    browser.runInPage(await openPage(path), "document.documentElement.dataset.found")
+  expect(await Promise.all(["/early", "/earlier"].map(found))).toEqual(["0", "0"])
 })
 
 test("what an extension answered reaches a page before what it says next", async () => {

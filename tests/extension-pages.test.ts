@@ -189,6 +189,21 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
 })
 
+test("no popup lies over what a site asks its user", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("asks") })
+  const { tabs } = await browser.until("the page", (state) => state.tabs[0]?.title === "Page /asks")
+  await browser.runInPage(tabs[0]!.id, "navigator.geolocation.getCurrentPosition(() => {}); 1")
+  const { prompt } = await browser.until("the question", ({ overlay }) => overlay?._tag === "PermissionPrompt")
+  told = undefined
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: "chrome.action.openPopup().then(() => 1)" })
+  await eventually(() => told !== undefined, true)
+  await setTimeout(500)
+  expect(told).toEqual([expect.any(String), false, ""])
+  await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt!.id, answer: "Dismiss" })
+  await eventually(() => told, ["input", true, ""])
+})
+
 test("an extension's page neither hears nor copies while the user is elsewhere, also when it was clicked and written anew", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("bank") })

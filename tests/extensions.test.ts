@@ -5,7 +5,7 @@ import { expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -273,7 +273,7 @@ test("a rule leads a page to one of the extension's own, from which the user can
   }, PATIENCE)
 })
 
-test("a frame that a rule blocks takes no room until it shows something else", async () => {
+test("a frame or picture that a rule blocks takes no room until it shows something else", async () => {
   const tab = await openPage("with-frames")
   const add = `for (const src of ["/blocked", "/leading-to-blocked", "/open"]) document.body.append(Object.assign(document.createElement("iframe"), { src }))`
   await browser.runInPage(tab, `{ ${add} }; 0`)
@@ -282,6 +282,17 @@ test("a frame that a rule blocks takes no room until it shows something else", a
   await vi.waitFor(async () => expect(await heights()).toEqual([0, 0, 154]), PATIENCE)
   await browser.runInPage(tab, `document.querySelector("iframe").src = "/open"; 0`)
   await vi.waitFor(async () => expect(await heights()).toEqual([154, 0, 154]), PATIENCE)
+  await browser.runInPage(
+    tab,
+    `document.body.append(Object.assign(new Image(90, 70), { alt: "Advert" })); document.images[0].src = "/blocked"; 0`,
+  )
+  const height = () => browser.runInPage(tab, "document.images[0].offsetHeight")
+  await eventually(height, 0)
+  await browser.runInPage(
+    tab,
+    `document.images[0].src = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>"; 0`,
+  )
+  await eventually(height, 70)
 })
 
 test("a rule counts for the first address of a window that a page opens", async () => {

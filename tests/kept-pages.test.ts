@@ -14,11 +14,14 @@ const MINUTE = 60_000
 const BOARD = `<!doctype html><title>empty</title><body style="height: 90vh"><script>
   onmousedown = () => { document.title = "drawn"; onbeforeunload = (event) => event.preventDefault() }
   if (location.pathname === "/board") setInterval(() => fetch("/news"), 100)
+  onpagehide = () => navigator.sendBeacon("/left")
 </script>`
 
 let news = 0
+let left = 0
 const server = createServer(({ url }, response) => {
   if (url === "/news") news++
+  if (url === "/left") left++
   response.writeHead(200, { "content-type": "text/html" }).end(BOARD)
 })
 const folder = freshFolder()
@@ -66,4 +69,13 @@ test.each<[string, () => Promise<unknown>]>([
   const before = news
   await vi.waitFor(() => expect(news).toBeGreaterThan(before + 5), PATIENCE)
   expect(await board()).toMatchObject({ title: "drawn", asleep: false })
+})
+
+test("pages can send what they have to as the browser ends", async () => {
+  await open("board")
+  await open("other")
+  left = 0
+  await browser.quit()
+  await vi.waitFor(() => expect(left).toBe(2), PATIENCE)
+  browser = await DrivenBrowser.start(folder.path)
 })

@@ -109,6 +109,8 @@ export interface Page {
   readonly isInUse?: () => boolean
   /** The user has typed or clicked in the documents that it shows, not only a program that drives it. */
   readonly isTouched?: () => boolean
+  /** The user has typed something there that isn't sent, and not only a program. */
+  readonly hasUsersText?: () => boolean
   readonly processId?: () => number | undefined
   readonly isAudible: () => boolean
   readonly isMuted: () => boolean

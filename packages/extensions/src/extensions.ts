@@ -52,6 +52,7 @@ export class Extensions {
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },
       load: async (path) => {
+        pages.tellRoots()
         await hub.open()
         const { id } = await chromium.devtools.browser.send<{ id: string }>(
           "Extensions.loadUnpacked",

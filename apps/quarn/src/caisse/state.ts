@@ -47,6 +47,8 @@ export interface TillState {
   readonly ownTickets: Set<string>
   /** Those of them whose last change another tab of the till made: there is nothing to save from here. */
   readonly otherTabsTickets: Set<string>
+  /** Each ticket that was worked on, as the register had it when both last agreed. */
+  readonly agreed: Map<string, Ticket>
   readonly saves: SaveOrder
   /** Tickets that were settled or voided here: a save that still waits would open one again. */
   readonly closedTickets: Set<string>
@@ -93,6 +95,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   pendingSave: null,
   ownTickets: new Set(),
   otherTabsTickets: new Set(),
+  agreed: new Map(),
   saves: new SaveOrder(),
   closedTickets: new Set(),
   leavingTickets: new Map(),

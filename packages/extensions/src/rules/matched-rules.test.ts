@@ -10,6 +10,7 @@ const applied = (requestId: string, bringsDocument: boolean): RuleApplied => ({
   set: "",
   rule: 1,
   isAction: true,
+  blocks: true,
   bringsDocument,
   request: { url: "", method: "get", type: "", requestId },
 })

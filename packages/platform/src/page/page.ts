@@ -52,6 +52,7 @@ const withoutWarning = <Value>(deferred: PromiseWithResolvers<Value>): PromiseWi
 }
 
 const SIGHT_CHECK_MS = 200
+const LEFT_WITHIN_MS = 500
 /** A page that came back and was lost again before that may be what ends Chromium. */
 const TRUSTED_AFTER_MS = 30_000
 /** How often such a page comes back all the same. */
@@ -101,6 +102,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   #hasCrashed = false
   #isHosted = false
   #isLost = false
+  /** Its window closes, and it with that. */
+  #isLeft = false
   /** When the page last came back by itself after Chromium ended. */
   #returnedAt = Number.NEGATIVE_INFINITY
   #returns = 0
@@ -303,6 +306,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** The page ended its own document: on `close`, or by its own script. */
   async unloaded(): Promise<void> {
+    if (this.#isLeft) return
     if (await this.leaving.mayGoOn(true)) this.view.destroy()
   }
 
@@ -411,6 +415,14 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.dialogs.mayLeave(async (signal) => ((await this.inSight(signal)) ? askUser(signal) : undefined))
   }
 
+  /** Its window closes. Many pages send what was typed last only when they are left, and the user has been asked. */
+  async leave(): Promise<void> {
+    this.#isLeft = true
+    const { frame } = this
+    if (frame && this.navigation.hasDocument && !frame.session.isCrashed)
+      await unlessGone(frame.session.send("Page.close", undefined, { timeout: LEFT_WITHIN_MS }))
+  }
+
   async #unload({ session }: ControlledFrame): Promise<void> {
     if (await this.leaving.mayDepart({})) await unlessGone(session.send("Page.close"))
   }
@@ -419,6 +431,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #enter(host: HostDocument): void {
     const hasMoved = this.#isHosted
     if (hasMoved) this.#leaveFrame()
+    this.#isLeft = false
     this.#isHosted = true
     this.#host.resolve(host)
     if (this.#isLost && !this.#isReturning && !this.#opening) return

@@ -70,6 +70,7 @@ export class Pages extends Emitter<PagesEvents> {
   readonly spelling: Spelling
   readonly #windows: Windows
   readonly #turns = new Turns()
+  #areRootsTold = false
   readonly #spares = new SpareFrames(() => this.#around)
   readonly popups = new Popups(
     () => this.#around,
@@ -100,8 +101,13 @@ export class Pages extends Emitter<PagesEvents> {
     windows.chromium.whenStarted((devtools) => {
       this.#around = this.#watch(devtools)
     })
+    windows.leavePages = async (host) => {
+      const here = this.all.filter(({ frame }) => frame?.host === host)
+      await Promise.all(here.map((page) => page.leave()))
+    }
     windows.on("networkLost", () => this.all.forEach(({ navigation }) => navigation.resume()))
     new FloodBrake(windows)
+    windows.on("opened", (host) => this.#areRootsTold && host.tell("pages.tellRoots"))
     windows.shortcuts.onControl = () => this.#awaitZoom()
     windows.on("pageKey", ({ frame, key }) => {
       const page = this.#byFrame.get(frame)
@@ -128,6 +134,13 @@ export class Pages extends Emitter<PagesEvents> {
       const page = request.isDocument && this.#byTarget.get(request.frameId)
       return page ? this.rules.decide(page, request) : undefined
     })
+  }
+
+  /** From now on each document tells its worlds when it has its root, by "ferrunerooted". */
+  tellRoots(): void {
+    if (this.#areRootsTold) return
+    this.#areRootsTold = true
+    for (const { host } of this.#windows.all) if (host && !host.isClosed) host.tell("pages.tellRoots")
   }
 
   get devtools(): DevTools {

@@ -340,6 +340,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   async #leave(frame: WindowFrame): Promise<void> {
     await this.#windows.whenDispensable(this)
+    await this.#windows.leavePages?.(frame.host)
     await frame.finish()
     this.#mayGo = true
     frame.close()

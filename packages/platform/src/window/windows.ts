@@ -37,6 +37,8 @@ const RECONNECTS_WITHIN_MS = 1_000
 
 /** Every window of the application, and every view. */
 export class Windows extends Emitter<WindowsEvents> {
+  /** Lets the pages in a document that is about to go know. */
+  leavePages: ((host: HostDocument) => Promise<void>) | undefined
   readonly chromium: Chromium
   #windows: ReadonlyArray<NativeWindow> = []
   readonly #views = new Set<NativeView>()

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
-import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
+import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
 import { giftCodeOf } from "./codes.ts"
 
@@ -65,6 +65,22 @@ test.each([SHIRT, "20000004", "QEVC0123456789AB"])("%s scanned over the cash she
   await till.press("Enter")
   expect(till.pos.pay()?.payments).toEqual([{ method: "cash", amount: 49, tendered: 60, change: 11 }])
 })
+
+test.each(["pm:cash", "tip:x"])(
+  "Enter confirms the keypad of %s, and Tab leads to no button that says otherwise",
+  async (opens) => {
+    const till = new TillAtWork({ boot: bootOf(restaurant), register: new StandInRegister(restaurant) })
+    for (const action of ["quick", "prod:burger", "topay", opens]) await till.tap(action)
+    const buttons = [
+      ...(till.environment.document
+        .getElementById("pos-sheet")
+        ?.querySelector(".sheet")
+        ?.querySelectorAll("[data-act]") ?? []),
+    ]
+    const reached = buttons.filter((button) => button.getAttribute("tabindex") !== "-1")
+    expect(reached.map((button) => button.textContent)).toEqual(["Valider"])
+  },
+)
 
 test("a loyalty card brings its customer, whatever is on the screen", async () => {
   const till = openShop()

@@ -76,6 +76,19 @@ test.each<[string, number, string]>([
   expect(till.pos.cur()?.id).toBe(id)
 })
 
+test("a sale that looks empty stays when another till is just filling it", async () => {
+  const { till, register, id } = await withWaitingSale()
+  const other = new TillAtWork({ boot: bootOf(boutique), register })
+  await other.pass(8000)
+  for (const action of ["tab:waiting", `jumpticket:${id}`]) await other.tap(action)
+  await other.tap(`qdec:${other.pos.cur()?.lines[0]?.lineId}`)
+  await till.pass(8000)
+  await other.tap("prod:shirt")
+  await other.pass(400)
+  await till.tap(`delwaiting:${id}`)
+  expect([till.notices.at(-1), register.tickets.get(id)?.total]).toEqual(["Suppression impossible. Réessayez.", 49])
+})
+
 test("a ticket that is deleted while the register is away stays away", async () => {
   const { till, register, id } = await withWaitingSale()
   till.road = "away"

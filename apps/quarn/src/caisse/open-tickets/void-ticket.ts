@@ -3,9 +3,9 @@ import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
 import type { TillState } from "../state.ts"
-import { letGo, voidTicket } from "../ticket/current-ticket.ts"
+import { followRegister, letGo, voidTicket } from "../ticket/current-ticket.ts"
 import { parkedTickets } from "../ticket/parked-tickets.ts"
-import { saveTicket } from "../ticket/save-ticket.ts"
+import { isUnsaved, saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
 type Refusals = { readonly denied: string; readonly failed: string }
@@ -25,8 +25,10 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer, { denied, failed
 const takeBack = (till: Till, ticket: Ticket, rest: Pick<TillState, "client" | "pay">): void => {
   const { state } = till
   state.closedTickets.delete(ticket.id)
-  void saveTicket(till, ticket)
+  if (ticket.lines.length > 0) void saveTicket(till, ticket)
   if (state.ticket === null) Object.assign(state, { ticket, ...rest, view: "order" })
+  // What another till served its guests is why it stays.
+  followRegister(till)
 }
 
 /** Cancels the ticket being worked on, or frees its table. */
@@ -40,11 +42,12 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
     if (!till.confirm(question)) return
   }
   const { client, pay } = till.state
+  const looksEmpty = ticket.lines.length === 0 && !isUnsaved(till, ticket.id)
   // The next sale needn't wait for the register.
   letGo(till, ticket)
   till.state.view = "floor"
   till.open(null)
-  const answer = await voidTicket(till, ticket.id)
+  const answer = await voidTicket(till, ticket.id, looksEmpty)
   if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." }))
     takeBack(till, ticket, { client, pay })
   till.render()
@@ -66,7 +69,7 @@ export const deleteWaitingTicket = async (till: Till, ticketId: string): Promise
     if (!till.confirm(questionFor(ticket, whose) + note)) return
   }
   const isCurrent = till.state.ticket?.id === ticketId
-  const answer = await voidTicket(till, ticketId)
+  const answer = await voidTicket(till, ticketId, ticket.lines.length === 0 && !isUnsaved(till, ticketId))
   if (tellRefusal(till, answer, { denied, failed: "Suppression impossible. Réessayez." })) return
   if (isCurrent) till.state.sheet = null
   till.toast(`Ticket supprimé${whose}.`, "success")

@@ -1,5 +1,5 @@
 import type { Payment, Sale } from "../records/sale.ts"
-import type { Ticket } from "../records/ticket.ts"
+import type { Line, Ticket } from "../records/ticket.ts"
 import type { RegisterReply } from "../register/register-client.ts"
 import { centsOf, eur, r2 } from "../rules/money.ts"
 import { closeTicket, tellClosedElsewhere } from "../ticket/current-ticket.ts"
@@ -16,7 +16,7 @@ const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
   return loyalty ? `${spent} · +${loyalty.earned ?? 0} pts` : spent
 }
 
-type Sold = Pick<Sale, "ticketId" | "items">
+type Sold = Pick<Sale, "ticketId"> & { readonly items?: ReadonlyArray<Pick<Line, "lineId" | "qty">> }
 
 /** A ticket of what was added after the register had sold the rest, which the till learned late. */
 const addedSince = (till: Till, { ticketId, items = [] }: Sold): Ticket | null => {
@@ -87,6 +87,14 @@ export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale:
   const { ticketId } = reply.sale
   if (ticket?.id === ticketId && unconfirmedTickets.has(ticketId)) completeSale(till, reply)
   else closeLate(till, reply, reply.sale)
+}
+
+/** Whoever went on to something else, after a settlement that got no answer, was told that there may be no sale. */
+export const tellLateSales = ({ state, toast }: Till, sales: ReadonlyArray<Sale> = []): void => {
+  for (const { ticketId, label, total, tip = 0 } of sales) {
+    if (state.ticket?.id === ticketId || !state.unconfirmedTickets.delete(ticketId)) continue
+    toast(`${label} : la vente de ${eur(r2(total + tip))} est bien enregistrée.`, "success")
+  }
 }
 
 /** The ticket is sold: shows its receipt. */

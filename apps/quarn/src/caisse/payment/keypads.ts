@@ -1,6 +1,6 @@
 import { html, type Markup, NOTHING } from "../markup/html.ts"
 import { glyph } from "../markup/icons.ts"
-import { sheetShell } from "../markup/sheet-shell.ts"
+import { sheetShell, UNREACHED } from "../markup/sheet-shell.ts"
 import type { Keypad, SheetOf } from "../records/sheets.ts"
 import { covers, eur, r2, ticketTotal } from "../rules/money.ts"
 import { openSheetOf, type Till } from "../till.ts"
@@ -26,7 +26,7 @@ const keypad = (): Markup => html`
   <div class="keypad">
     ${KEYS.map((key) => {
       const face = key === "." ? "," : key === "back" ? glyph("erase") : key
-      return html`<button type="button" class="key" data-act="padk:${key}" ${key === "back" ? html`aria-label="Effacer"` : null}>${face}</button>`
+      return html`<button type="button" class="key" data-act="padk:${key}" ${UNREACHED} ${key === "back" ? html`aria-label="Effacer"` : null}>${face}</button>`
     })}
   </div>
 `
@@ -47,19 +47,21 @@ export const quickAmounts = (amount: number): Array<number> => [
 ]
 
 const confirmFooter = (act: string, enabled: boolean): Markup => html`
-  <button type="button" class="button" data-act="sheet:close">Annuler</button>
+  <button type="button" class="button" data-act="sheet:close" ${UNREACHED}>Annuler</button>
   <button type="button" class="button primary" id="pad-ok" data-act="${act}" ${enabled ? null : html`disabled`}>Valider</button>
 `
 
 export const cashSheet = (_: Till, sheet: SheetOf<"cash">): Markup =>
   sheetShell({
+    byKeys: true,
     title: "Espèces",
     subtitle: `À encaisser ${eur(sheet.amount)}`,
     body: html`
       <div class="pad-value" role="status">${cashValue(sheet)}</div>
       <div class="choices four">
         ${quickAmounts(sheet.amount).map(
-          (amount) => html`<button type="button" class="choice" data-act="cashq:${amount}">${eur(amount)}</button>`,
+          (amount) =>
+            html`<button type="button" class="choice" data-act="cashq:${amount}" ${UNREACHED}>${eur(amount)}</button>`,
         )}
       </div>
       ${keypad()}
@@ -74,6 +76,7 @@ export const tipSheet = (till: Till, sheet: SheetOf<"tip">): Markup => {
     return NOTHING
   }
   return sheetShell({
+    byKeys: true,
     title: "Pourboire",
     subtitle: `Note de ${eur(ticketTotal(ticket))}`,
     body: html`<div class="pad-value" role="status"><b id="pad-v">${eur(amountOn(sheet))}</b></div>${keypad()}`,

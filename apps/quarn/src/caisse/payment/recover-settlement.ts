@@ -1,4 +1,5 @@
 import type { RegisterAnswer, RegisterReply } from "../register/register-client.ts"
+import { inTime } from "../rules/in-time.ts"
 import type { Till } from "../till.ts"
 import { completeSale, saleOf } from "./complete-sale.ts"
 
@@ -23,19 +24,6 @@ const onLateSettle = (till: Till, ticketId: string, { status, j }: RegisterAnswe
   else if (state.ticket?.id !== ticketId) return
   else if (state.busy.settle) state.heldReply = { ticketId, reply: j }
   else completeSale(till, j)
-}
-
-const fetchStateInTime = async (till: Till): Promise<RegisterReply | null> => {
-  const { setTimeout, clearTimeout } = till.environment
-  const { promise, resolve } = Promise.withResolvers<null>()
-  const timer = setTimeout(() => resolve(null), CHECK_TIMEOUT_MS)
-  try {
-    return await Promise.race([till.register.fetchState(), promise])
-  } catch {
-    return null
-  } finally {
-    clearTimeout(timer)
-  }
 }
 
 const settleUnconfirmed = (till: Till): void => {
@@ -78,7 +66,7 @@ export const recoverSettleTimeout = async (
   )
   state.unconfirmedTickets.set(ticketId, Promise.resolve(answered))
   state.busy.settle = true
-  const shop = await fetchStateInTime(till)
+  const shop = await inTime(till.environment, till.register.fetchState(), CHECK_TIMEOUT_MS).catch(() => null)
   state.busy.settle = false
   const held = state.heldReply
   state.heldReply = null

@@ -33,7 +33,20 @@ test("a sale in cash gives change and closes its ticket", async () => {
   expect(till.pos.cur()).toBeNull()
 })
 
-test.each<[string, (till: TillAtWork) => Promise<void>]>([
+/** The register becomes slow with the next settlement. */
+const settleSlowly = async (till: TillAtWork, register: StandInRegister, millis: number): Promise<void> => {
+  const answer = register.answer.bind(register)
+  const spy = vi.spyOn(register, "answer").mockImplementation((address, body) => {
+    if (body?.op === "settle") {
+      till.slowness = millis
+      spy.mockRestore()
+    }
+    return answer(address, body)
+  })
+  await till.tap("settle")
+}
+
+test.each<[string, (till: TillAtWork, register: StandInRegister) => Promise<void>]>([
   [
     "the register is away",
     async (till) => {
@@ -56,6 +69,20 @@ test.each<[string, (till: TillAtWork) => Promise<void>]>([
     },
   ],
   [
+    "the browser sends it again by itself to a register whose clock is slow",
+    async (till, register) => {
+      const answer = register.answer.bind(register)
+      vi.spyOn(register, "answer").mockImplementation((address, body) => {
+        const answered = answer(address, body)
+        for (const sale of register.sales) Object.assign(sale, { settledAt: "2026-07-01T09:58:00Z" })
+        return answered
+      })
+      till.road = "resent"
+      await till.tap("settle")
+      expect(till.pos.sheet()?.kind).toBe("receipt")
+    },
+  ],
+  [
     "it answers after the till stopped waiting",
     async (till) => {
       till.slowness = 20_000
@@ -71,10 +98,24 @@ test.each<[string, (till: TillAtWork) => Promise<void>]>([
       await till.pass(70_000)
     },
   ],
+  [
+    "it settles after the till stopped waiting",
+    async (till, register) => {
+      await settleSlowly(till, register, 20_000)
+      await till.pass(15_500)
+    },
+  ],
+  [
+    "it never answers the settlement",
+    async (till, register) => {
+      await settleSlowly(till, register, 1_000_000)
+      await till.pass(70_000)
+    },
+  ],
 ])("one sale, and no ticket left, when %s and the till tries again", async (_, trouble) => {
   const { till, register } = openShop()
   await payForShirt(till)
-  await trouble(till)
+  await trouble(till, register)
   expect(till.notices).toHaveLength(1)
   till.road = "open"
   till.slowness = 0
@@ -100,6 +141,48 @@ test("who pays otherwise after a sale whose answer was lost is told what was boo
     "Encaissement validé · 49,00 €",
     "La vente était déjà enregistrée : Carte 49,00 €. Le paiement saisi depuis n’est pas compté.",
   ])
+})
+
+test.each(["lost", "slow"])(
+  "who went on after a settlement whose answer was %s hears that the sale is made",
+  async (how) => {
+    const register = new StandInRegister(restaurant)
+    const till = new TillAtWork({ boot: bootOf(restaurant), register })
+    for (const action of ["table:t1", "covers-open", "prod:burger", "topay", "pm:card"]) await till.tap(action)
+    await till.pass(500)
+    const answer = register.answer.bind(register)
+    const settles = vi.spyOn(register, "answer").mockImplementation((address, body) => {
+      const answered = answer(address, body)
+      // The till has asked how the ticket stands, and settles it next.
+      if (how === "lost") till.road = "lost"
+      else if (body?.op === "settle") till.slowness = 90_000
+      return answered
+    })
+    await till.tap("settle")
+    await till.pass(20_000)
+    settles.mockRestore()
+    Object.assign(till, { road: "open", slowness: 0 })
+    for (const action of ["tab:floor", "table:t2", "covers-open", "prod:burger", "back"]) await till.tap(action)
+    await till.pass(30_000)
+    expect(till.notices.slice(1)).toEqual(["Table 1 : la vente de 14,50 € est bien enregistrée."])
+    expect(register.sales).toHaveLength(1)
+  },
+)
+
+test("a connection that swallows everything is told after ten seconds", async () => {
+  const { till, register } = openShop()
+  await payForShirt(till)
+  await till.tap("tab:order")
+  Object.assign(till, { road: "away", patience: 60_000 })
+  for (const action of ["prod:shirt", "topay", "pm:card", "settle"]) await till.tap(action)
+  await till.pass(10_500)
+  expect(till.notices).toEqual([expect.stringContaining("La commande est sauvegardée.")])
+  await till.tap("tab:order")
+  expect(till.text).toContain("Encaisser · 98,00 €")
+  till.road = "open"
+  await till.pass(120_000)
+  for (const action of ["topay", "pm:card", "settle"]) await till.tap(action)
+  expect(register.sales).toMatchObject([{ total: 98 }])
 })
 
 test("a second press while the register works doesn't settle twice", async () => {

@@ -6,7 +6,8 @@ import { subjectOf } from "../register/offline-queue.ts"
 import { offlineSaleMessage } from "../register/offline-sale-message.ts"
 import { type Payload, type RegisterAnswer, RegisterFailure, type RegisterReply } from "../register/register-client.ts"
 import { tellKept } from "../register/replay.ts"
-import { isClosedElsewhere, tellClosedElsewhere } from "../ticket/current-ticket.ts"
+import { inTime } from "../rules/in-time.ts"
+import { isClosedElsewhere, lookAgain, tellClosedElsewhere } from "../ticket/current-ticket.ts"
 import { persistTicket, saveChanges } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { beingPaid, payAmounts } from "./amounts.ts"
@@ -49,21 +50,33 @@ const tellTableTaken = ({ toast }: Till, { label }: Ticket): void =>
     "error",
   )
 
-/**
- * The register settles the ticket as it knows it, so it must know the last change. Tells why it doesn't, and answers
- * whether it does.
- */
-const savedLastChange = async (till: Till, ticket: Ticket): Promise<boolean> => {
-  const { state, register } = till
-  await state.saves.quiet(ticket.id)
-  const { status, j } = await saveChanges(till)
+/** Brings the till and the register to the same ticket. */
+const agree = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
+  await till.state.saves.quiet(ticket.id)
+  const answer = await saveChanges(till)
+  if (answer.status === 0) await lookAgain(till, ticket)
+  return answer
+}
+
+const OFFER_CHANGED = "L'offre a changé : vérifiez le ticket puis encaissez."
+const CHANGED_ELSEWHERE = "La note a changé sur une autre caisse : vérifiez-la puis encaissez."
+
+/** The register settles the ticket as it knows it. Tells why that can't be now, and answers whether it can. */
+const isReady = async (till: Till, ticket: Ticket, pay: PayState): Promise<boolean> => {
+  const { register } = till
+  const answer = await inTime(till.environment, agree(till, ticket), SETTLE_TIMEOUT_MS)
+  if (answer === null) register.setOnline(false)
+  const { status, j } = answer ?? { status: 0, j: {} }
   if (j.error === "table_busy") tellTableTaken(till, ticket)
   // Any other refusal was told.
-  if (status >= 400) return false
+  if (status >= 400 || j.ok === false) return false
   const waits = register.waiting().some(({ payload }) => subjectOf(payload) === ticket.id)
   if (waits && register.online()) tellKept(till)
-  else if (waits) refuseOffline(till)
-  return !waits && j.ok !== false
+  else if (waits || answer === null) refuseOffline(till)
+  else if (isClosedElsewhere(till, ticket)) tellClosedElsewhere(till)
+  else if (payAmounts(ticket, pay).settled) return true
+  else till.toast(status > 0 && till.settings.retail ? OFFER_CHANGED : CHANGED_ELSEWHERE, "error")
+  return false
 }
 
 /** The settlement may have arrived all the same: the next try finds out. */
@@ -86,8 +99,6 @@ const REFUSALS: Readonly<Record<string, string>> = {
   fiscal_unavailable: "Journal fiscal indisponible : encaissement NON enregistré, réessayez",
 }
 
-const OFFER_CHANGED = "L'offre a changé : vérifiez le ticket puis encaissez."
-
 const takeOfferChange = async (till: Till): Promise<void> => {
   till.toast(OFFER_CHANGED, "error")
   await persistTicket(till, true)
@@ -97,17 +108,14 @@ const takeOfferChange = async (till: Till): Promise<void> => {
 const paidWith = (payments: ReadonlyArray<Payment> = []): string =>
   JSON.stringify(payments.map(({ method, amount, tendered, ref }) => [method, amount, tendered, ref]))
 
-/** Chromium sends again within seconds. The register's clock may differ a little. */
-const SENT_AGAIN_WITHIN_MS = 60_000
-
 /**
  * This till's own sale of a ticket that the register no longer has: of an earlier try, or of this one, which Chromium sends
- * again by itself when a connection ends before the answer. Another till's sale has taken other payments, or was made earlier.
+ * again by itself when a connection ends before the answer. Another till's sale has taken other payments, or was known before.
  */
 const settledBefore = ({ state }: Till, ticketId: string, { error, sales }: RegisterReply): Sale | undefined => {
   const sale = error === "no_ticket" ? saleOf(sales, ticketId) : undefined
-  const isOld = Date.parse(sale?.settledAt ?? "") < Date.now() - SENT_AGAIN_WITHIN_MS
-  const isSame = !isOld && paidWith(sale?.payments) === paidWith(state.pay?.payments)
+  const wasKnown = saleOf(state.register.sales, ticketId) !== undefined
+  const isSame = !wasKnown && paidWith(sale?.payments) === paidWith(state.pay?.payments)
   return state.unconfirmedTickets.has(ticketId) || isSame ? sale : undefined
 }
 
@@ -158,18 +166,7 @@ const settleOnline = async (till: Till, ticket: Ticket, pay: PayState): Promise<
   }
   busy(true)
   try {
-    if (!(await savedLastChange(till, ticket))) return busy(false)
-    if (isClosedElsewhere(till, ticket)) {
-      busy(false)
-      tellClosedElsewhere(till)
-      return
-    }
-    // Saving it brought the register's offers onto it.
-    if (!payAmounts(ticket, pay).settled) {
-      busy(false)
-      till.toast(OFFER_CHANGED, "error")
-      return
-    }
+    if (!(await isReady(till, ticket, pay))) return busy(false)
     keepDeferredCheques(till)
     const answer = await register.call("settle", settleRequest(till, ticket, pay), SETTLE_TIMEOUT_MS)
     busy(false)

@@ -5,6 +5,7 @@ import type { LastSale } from "../records/sale.ts"
 import type { SheetOf } from "../records/sheets.ts"
 import { addressOf } from "../rules/address.ts"
 import { eur } from "../rules/money.ts"
+import { closeSheet } from "../sheets/sheet-router.ts"
 import { openCounterTicket } from "../ticket/current-ticket.ts"
 import type { Till, TillModule } from "../till.ts"
 import { renderDocumentBlocks } from "./document-blocks.ts"
@@ -61,9 +62,8 @@ const receiptSheet = (till: Till, { mail }: SheetOf<"receipt">): Markup => {
 
 const startNextSale = (till: Till): void => {
   till.state.lastSale = null
-  till.state.sheet = null
-  if (till.settings.features.floor) till.render()
-  else openCounterTicket(till)
+  closeSheet(till)
+  if (!till.settings.features.floor) openCounterTicket(till)
 }
 
 /** What follows a sale: its receipt, on the screen, on paper and by mail. */

@@ -1,6 +1,10 @@
+import { tellLateSales } from "../payment/complete-sale.ts"
 import { recordLateCheques } from "../payment/record-deferred-cheques.ts"
+import type { Ticket } from "../records/ticket.ts"
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
-import { followRegister } from "../ticket/current-ticket.ts"
+import { copyTicket, followRegister } from "../ticket/current-ticket.ts"
+import { followSave, takeOthersChanges } from "../ticket/others-changes.ts"
+import { type SentTicket, sentTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
@@ -84,7 +88,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return status === 200 && reply?.tickets ? reply : null
   }
 
-  const soldTickets = makeSoldTickets({ till, fetchState, lastFullStateAt: () => lastFullStateAt, request })
+  const soldTickets = makeSoldTickets({ till, request })
 
   /**
    * What was done before, without an answer, is refused now: the table is taken, by the same ticket or guests. And what is
@@ -118,8 +122,8 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     const known = state.register.tickets
     absorbState(state, reply)
     recordLateCheques(till(), reply.sales)
+    tellLateSales(till(), reply.sales)
     const outdated = order.outdatedIn(reply)
-    soldTickets.learn(reply, outdated)
     const newerHere = new Set([...outdated, ...state.ownTickets])
     const { tickets, tables } = [...newerHere].reduce<OpenTickets>((open, id) => {
       const ticket = known[id]
@@ -148,16 +152,49 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     queue.entries.filter((entry) => !online || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS)
 
   const keep = (op: RegisterOperation, payload: Payload): OfflineQueueEntry => {
+    const { agreed, register } = till().state
+    const told = op === "saveTicket" ? agreed.get(subjectOf(payload) ?? "") : undefined
     const entry = { id: till().newId("oq"), op, payload, ts: Date.now() }
-    queue.add(entry)
+    queue.add(entry, { had: told ? [sentTicket(till(), told)] : [], service: register.shift?.openedAt })
     return entry
+  }
+
+  /** What a save has to say now that others may have changed its ticket. `null`: it was closed, which is dealt with. */
+  const upToDate = async (entry: OfflineQueueEntry, waited: boolean): Promise<Payload | null> => {
+    const { payload } = entry
+    const ticketId = subjectOf(payload) ?? ""
+    const { had, service } = queue.originOf(entry)
+    const { unconfirmedTickets } = till().state
+    const mayBeSold = waited || unconfirmedTickets.has(ticketId)
+    if (!mayBeSold && had.length === 0) return payload
+    await unconfirmedTickets.get(ticketId)
+    const shop = await fetchState()
+    if (shop === null && mayBeSold) throw new RegisterFailure("network")
+    if (shop !== null && soldTickets.isClosed(shop, ticketId, had[0], service)) return null
+    const there = shop?.tickets?.[ticketId]
+    if (there === undefined || had.length === 0) return payload
+    const ticket = structuredClone(payload.ticket as SentTicket)
+    takeOthersChanges(sentTicket(till(), copyTicket(there)), ticket, had)
+    return { ...payload, ticket }
+  }
+
+  const saveLatest = async (entry: OfflineQueueEntry, waited: boolean): Promise<RegisterAnswer | null> => {
+    const payload = await upToDate(entry, waited)
+    if (payload === null) return null
+    const { had } = queue.originOf(entry)
+    const sent = entry.payload.ticket as SentTicket
+    // It may arrive without an answer, or not at all.
+    queue.setHad(entry, [...(had.length > 0 ? had : [{ ...sent, lines: [] }]), sent])
+    const answer = await request("saveTicket", payload)
+    if (answer.status >= 400 && answer.status < 500) queue.setHad(entry, had)
+    return answer
   }
 
   /** Sends what is kept, which stays until the register has taken it. `null`: there is nothing to send any more. */
   const deliver = async (entry: OfflineQueueEntry, waited = false): Promise<RegisterAnswer | null> => {
     const { id, op, payload } = entry
-    if (await soldTickets.isClosed(entry, waited)) return null
-    const answer = await unlessDone(op, payload, waited)
+    const answer = await (op === "saveTicket" ? saveLatest(entry, waited) : unlessDone(op, payload, waited))
+    if (answer === null) return null
     if (!isTaken(answer)) return answer
     if (await soldTickets.wasOpenedAgain(entry, answer.j)) return null
     queue.remove(id)
@@ -166,6 +203,8 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     for (const { id: moveId, op: other, payload: moved } of queue.entries)
       if (other === "moveTicket" && isDone(answer.j, other, moved)) queue.remove(moveId)
     order.changed(subjectOf(payload))
+    const there = op === "saveTicket" ? answer.j.tickets?.[subjectOf(payload) ?? ""] : undefined
+    if (there !== undefined) followSave(till(), copyTicket(there), payload.ticket as Ticket)
     return answer
   }
 
@@ -232,9 +271,8 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
       // An operation that was answered meanwhile knows more than this state does.
       if (!reply.tickets || absorbed !== before) return
       absorb(reply)
-      if (till().state.sheet !== null) return
       followRegister(till())
-      till().render()
+      if (till().state.sheet === null) till().render()
     } catch {
       setOnline(false)
     }

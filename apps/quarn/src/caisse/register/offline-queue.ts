@@ -1,4 +1,6 @@
 import type { TillStorage } from "../environment.ts"
+import type { SentTicket } from "../ticket/save-ticket.ts"
+import { KeptValue } from "./kept-value.ts"
 import type { Payload, RegisterOperation } from "./register-client.ts"
 
 export interface OfflineQueueEntry {
@@ -37,40 +39,52 @@ const isEntry = (stored: unknown): stored is OfflineQueueEntry =>
   isRecord(stored.payload) &&
   (stored.op !== "saveTicket" || isTicket(stored.payload.ticket))
 
-const entriesOf = (text: string | null): ReadonlyArray<OfflineQueueEntry> => {
+const parsed = (text: string | null): unknown => {
   try {
-    const stored: unknown = JSON.parse(text ?? "[]")
-    return Array.isArray(stored) ? stored.filter(isEntry) : []
+    return JSON.parse(text ?? "null")
   } catch {
-    return []
+    return null
   }
+}
+
+const entriesOf = (text: string | null): ReadonlyArray<OfflineQueueEntry> => {
+  const stored = parsed(text)
+  return Array.isArray(stored) ? stored.filter(isEntry) : []
+}
+
+/** What else there is to know of a ticket that waits to be saved. */
+interface Origin {
+  /** As the register may have it from here: as it last told of it, and as it was sent since. */
+  readonly had: ReadonlyArray<SentTicket>
+  /** When the service began that it was changed in. */
+  readonly service?: string | undefined
+}
+
+type Origins = Readonly<Record<string, Origin>>
+
+const originsOf = (text: string | null): Origins => {
+  const stored = parsed(text)
+  if (!isRecord(stored)) return {}
+  const isOrigin = ([, origin]: readonly [string, unknown]) =>
+    isRecord(origin) && Array.isArray(origin.had) && origin.had.every(isTicket)
+  return Object.fromEntries(Object.entries(stored).filter(isOrigin)) as Origins
 }
 
 export const queueKey = (shopKey: string): string => `pos:oq:${shopKey}`
 
 /** What the register has yet to take, in order. It outlives the page as far as the storage allows. */
 export class OfflineQueue {
-  readonly #storage: TillStorage
-  readonly #key: string
-  #entries: ReadonlyArray<OfflineQueueEntry> = []
-  /** What `#entries` was read from, or would be written as. */
-  #text: string | null = null
-  #isStored = true
+  readonly #kept: KeptValue<ReadonlyArray<OfflineQueueEntry>>
+  readonly #origins: KeptValue<Origins>
   readonly #added = new Set<string>()
 
   constructor(storage: TillStorage, shopKey: string) {
-    this.#storage = storage
-    this.#key = queueKey(shopKey)
+    this.#kept = new KeptValue(storage, queueKey(shopKey), entriesOf)
+    this.#origins = new KeptValue(storage, `pos:from:${shopKey}`, originsOf)
   }
 
-  /** Read anew each time: other tabs of the till write the same list. */
   get entries(): ReadonlyArray<OfflineQueueEntry> {
-    const text = this.#isStored ? this.#read() : this.#text
-    if (text !== this.#text) {
-      this.#text = text
-      this.#entries = entriesOf(text)
-    }
-    return this.#entries
+    return this.#kept.value
   }
 
   /** Whether something else that waits may free a table. */
@@ -84,12 +98,26 @@ export class OfflineQueue {
    * A ticket's newer save takes the place of its older one. The register moves no ticket that it has yet to hear of, so a
    * save stays before the move.
    */
-  add(entry: OfflineQueueEntry): void {
+  add(entry: OfflineQueueEntry, origin: Origin): void {
     this.#added.add(entry.id)
     const ticketId = subjectOf(entry.payload)
     const saved = entry.op === "saveTicket" ? this.#indexOf("saveTicket", ticketId) : -1
+    if (saved >= 0) this.setHad(entry, [...this.originOf(entry).had, ...origin.had])
+    else if (entry.op === "saveTicket") this.#setOrigin(ticketId, origin)
     if (saved >= 0 && saved < this.#indexOf("moveTicket", ticketId)) this.#write(this.entries.with(saved, entry))
     else this.#write([...this.entries.filter((_, at) => at !== saved), entry])
+  }
+
+  /** Another tab may have sent what no longer waits. */
+  originOf({ payload }: OfflineQueueEntry): Origin {
+    const ticketId = subjectOf(payload)
+    const waits = this.#indexOf("saveTicket", ticketId) >= 0
+    return (waits && this.#origins.value[ticketId ?? ""]) || { had: waits ? [] : [payload.ticket as SentTicket] }
+  }
+
+  setHad(entry: OfflineQueueEntry, had: Origin["had"]): void {
+    const versions = new Map(had.map((version) => [JSON.stringify(version), version]))
+    this.#setOrigin(subjectOf(entry.payload), { ...this.originOf(entry), had: [...versions.values()] })
   }
 
   /** Whether this page added it, and not another tab or an earlier page. */
@@ -113,27 +141,16 @@ export class OfflineQueue {
     if (kept.length < this.entries.length) this.#write(kept)
   }
 
+  #setOrigin(ticketId = "", origin: Origin): void {
+    const waiting = Object.entries(this.#origins.value).filter(([id]) => this.#indexOf("saveTicket", id) >= 0)
+    this.#origins.value = { ...Object.fromEntries(waiting), [ticketId]: origin }
+  }
+
   #indexOf(operation: RegisterOperation, ticketId: string | undefined): number {
     return this.entries.findLastIndex(({ op, payload }) => op === operation && subjectOf(payload) === ticketId)
   }
 
-  #read(): string | null {
-    try {
-      return this.#storage.getItem(this.#key)
-    } catch {
-      return this.#text
-    }
-  }
-
   #write(entries: ReadonlyArray<OfflineQueueEntry>): void {
-    this.#entries = entries
-    this.#text = JSON.stringify(entries)
-    try {
-      this.#storage.setItem(this.#key, this.#text)
-      this.#isStored = true
-    } catch {
-      // A full or forbidden storage: the queue lives as long as the page.
-      this.#isStored = false
-    }
+    this.#kept.value = entries
   }
 }

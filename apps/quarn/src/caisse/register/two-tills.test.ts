@@ -6,12 +6,8 @@ import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
 
-const openTill = (register: StandInRegister) =>
-  new TillAtWork({
-    boot: bootOf(restaurant, { state: structuredClone(register.state) as never }),
-    register,
-    kept: storage(),
-  })
+const openTill = (register: StandInRegister, kept = storage()) =>
+  new TillAtWork({ boot: bootOf(restaurant, { state: structuredClone(register.state) as never }), register, kept })
 
 const tapAll = async (till: TillAtWork, ...actions: ReadonlyArray<string>): Promise<void> => {
   for (const action of actions) await till.tap(action)
@@ -31,9 +27,9 @@ const serve = async (till: TillAtWork, table: string, ...articles: ReadonlyArray
 const PAY_BY_CARD = ["topay", "pm:card", "settle"]
 
 /** What the register answers through something that can't wait for it. */
-const cutOff = (register: StandInRegister, operation: string): void => {
+const cutOff = (register: StandInRegister, operation: string) => {
   const answer = register.answer.bind(register)
-  vi.spyOn(register, "answer").mockImplementation((address, body) => {
+  return vi.spyOn(register, "answer").mockImplementation((address, body) => {
     const answered = answer(address, body)
     return body?.op === operation ? [502, {}] : answered
   })
@@ -133,6 +129,15 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
     { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
   ],
   [
+    "is told that the ticket is sold when it takes a payment",
+    async (a, b) => {
+      await b.tap("topay")
+      await tapAll(a, ...PAY_BY_CARD)
+      await b.tap("pm:card")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
+  ],
+  [
     "doesn't take the other one's sale for its own",
     async (a, b) => {
       await tapAll(b, "topay", "pm:cash", "cash-ok")
@@ -220,17 +225,73 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, (a: TillAtWo
   })
 })
 
-test("a table that only the other till knows to be in use isn't freed by looking at it", async () => {
+test.each([
+  ["looking at it", "back", undefined],
+  ["who wants to free it", "voidticket", "Annulation impossible. Réessayez."],
+])("a table that only the other till knows to be in use isn't freed by %s", async (_, leaves, told) => {
   const register = new StandInRegister(restaurant)
   const a = openTill(register)
   await serve(a, "t1")
   const b = openTill(register)
   await b.tap("table:t1")
   await tapAll(a, ...BURGER, "back")
-  await b.tap("back")
+  await b.tap(leaves)
   await b.pass(10_000)
-  expect(outcomeOf(register).open).toEqual({ t1: 14.5 })
+  expect(outcomeOf(register, b)).toEqual({ open: { t1: 14.5 }, sold: [], told: [told] })
   expect(b.text).toContain("14,50 €")
+})
+
+/** The first till shows the receipt of its last sale while the second one serves table 1. */
+test.each<[string, boolean, (a: TillAtWork, b: TillAtWork) => Promise<void>, string, string]>([
+  [
+    "shows who came meanwhile",
+    false,
+    async (a) => {
+      await a.tap("receipt-new")
+      await a.pass(300)
+    },
+    "Table 1 #2",
+    "Encaissement validé · 14,50 €",
+  ],
+  [
+    "tells that the guests it knew have moved",
+    false,
+    async (a, b) => {
+      await a.tap("receipt-new")
+      await a.pass(8000)
+      await b.tap("table:t1")
+      await tapAll(b, "transfer", "moveto:t2", "back")
+    },
+    "Table 2 #2",
+    "Ces clients ont changé de table : Table 2.",
+  ],
+  [
+    "asks for nothing that another tab cashed in",
+    true,
+    async (a, b) => {
+      await b.tap("table:t1")
+      await b.pass(500)
+      await tapAll(b, ...PAY_BY_CARD)
+      await a.pass(60_000)
+      await a.tap("receipt-new")
+    },
+    "Aucune table ouverte",
+    CLOSED_ELSEWHERE,
+  ],
+])("after its receipt a till %s", async (_, areTabs, happens, shown, told) => {
+  const register = new StandInRegister(restaurant)
+  const a = openTill(register)
+  const b = openTill(register, areTabs ? a.kept : storage())
+  await serve(a, "t3", ...BURGER)
+  await tapAll(a, ...PAY_BY_CARD)
+  await b.pass(8000)
+  for (const till of [a, b]) till.slowness = 50
+  await serve(b, "t1", ...BURGER, "back")
+  await b.pass(500)
+  await happens(a, b)
+  await a.tap("table:t1")
+  await a.pass(1000)
+  expect([a.text, a.notices.at(-1)]).toEqual([expect.stringContaining(shown), told])
 })
 
 test("a seat that was chosen leaves room for what the other till adds", async () => {
@@ -243,6 +304,136 @@ test("a seat that was chosen leaves room for what the other till adds", async ()
   await a.pass(8000)
   await tapAll(a, "table:t1", ...PAY_BY_CARD)
   expect(register.sales).toMatchObject([{ total: 20, items: [{ seat: 1 }, { seat: 0 }] }])
+})
+
+/** Both know a burger at table 1. The second till adds wine, and the first one takes the table up before it knows. */
+test.each<[string, ReadonlyArray<string>, number]>([
+  ["adds something before the register has answered", [...BURGER, "back"], 34.5],
+  ["adds something from a sheet", ["cat:plats", "prod:pizza", "modadd", "back"], 32],
+  ["has looked for a customer", ["cat:vins", "client-open", "sheet:close"], 20],
+  ["has one more of what there was", [...BURGER, ...BURGER], 49],
+])("what another till just added stays on the bill when a waiter %s", async (_, actions, total) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  await a.tap("back")
+  await b.pass(8000)
+  await serve(b, "t1", ...WINE, "back")
+  a.slowness = 150
+  await a.tap("table:t1")
+  for (const action of actions) {
+    await a.tap(action)
+    await a.pass(100)
+  }
+  await a.pass(3000)
+  expect(outcomeOf(register).open).toEqual({ t1: total })
+  if (a.offers("topay")) expect(a.text).toContain(`Encaisser · ${total.toFixed(2).replace(".", ",")} €`)
+})
+
+/** Table 1 has a burger and wine. The first till orders another burger and loses its connection, and the second till serves on. */
+test.each<[string, (b: TillAtWork) => Promise<void>, Outcome["open"]]>([
+  ["orders wine", (b) => tapAll(b, ...WINE, ...WINE, "send"), { t1: 45.5 }],
+  ["orders the same", (b) => tapAll(b, ...BURGER), { t1: 49 }],
+  ["takes the wine off", (b) => b.tap(`qdec:${b.pos.cur()?.lines[1]?.lineId}`), { t1: 29 }],
+  ["moves the guests", (b) => tapAll(b, "transfer", "moveto:t2"), { t2: 34.5 }],
+])("what two tills order counts once when the other one %s during an outage", async (_, happens, open) => {
+  for (const arrived of [false, true]) {
+    for (const reloads of [false, true]) {
+      const register = new StandInRegister(restaurant)
+      const [a, b] = [openTill(register), openTill(register)]
+      await serve(a, "t1", ...BURGER, ...WINE)
+      await a.pass(8000)
+      const answers = arrived ? cutOff(register, "saveTicket") : undefined
+      if (!arrived) a.road = "away"
+      await tapAll(a, ...BURGER)
+      await a.pass(400)
+      a.road = "away"
+      answers?.mockRestore()
+      await a.tap("back")
+      await serve(b, "t1")
+      await happens(b)
+      await b.pass(5000)
+      const again = reloads ? openTill(register, a.close()) : a
+      again.road = "open"
+      await again.pass(60_000)
+      expect([arrived, reloads, outcomeOf(register).open]).toEqual([arrived, reloads, open])
+    }
+  }
+})
+
+test("a till that is loaded again after an outage brings nothing back of what was paid before the service ended", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await tapAll(b, "service", "svc-open")
+  await serve(a, "t1", ...BURGER)
+  a.road = "away"
+  await tapAll(a, ...WINE, "back")
+  await sellsTable(b)
+  await tapAll(b, "service", "svc-close")
+  const again = openTill(register, a.close())
+  await again.pass(60_000)
+  expect(outcomeOf(register, again)).toEqual({ open: { t1: 5.5 }, sold: [], told: [ADDED_SINCE] })
+})
+
+/** Burger and wine are paid by card at the first till, which hasn't validated yet. */
+test.each<[string, (wine: string) => ReadonlyArray<string>, string, number]>([
+  ["took off", (wine) => [`qdec:${wine}`], "Trop perçu5,50 €", 14.5],
+  ["added", (wine) => [`qinc:${wine}`], "Reste à payer5,50 €", 25.5],
+  ["discounted", () => ["discount", "disc:pct:10"], "Trop perçu2,00 €", 18],
+])("guests pay what they owe, also when another till just %s something", async (_, changes, due, total) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER, ...WINE)
+  await b.pass(8000)
+  await b.tap("table:t1")
+  await tapAll(a, "topay", "pm:card")
+  await tapAll(b, ...changes(a.pos.cur()?.lines[1]?.lineId ?? ""))
+  await b.pass(500)
+  await a.tap("settle")
+  expect([a.text, a.notices]).toEqual([
+    expect.stringContaining(due),
+    ["La note a changé sur une autre caisse : vérifiez-la puis encaissez."],
+  ])
+  await tapAll(a, "payrm:0", "pm:card", "settle")
+  expect(register.sales).toMatchObject([{ total, payments: [{ amount: total }] }])
+})
+
+test("two waiters who serve the same table at once both have their say", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER, ...WINE)
+  await b.pass(8000)
+  await b.tap("table:t1")
+  const [burger, wine] = a.pos.cur()?.lines ?? []
+  await tapAll(a, `qinc:${burger?.lineId}`, `line:${wine?.lineId}`, "seat:2", "sheet:close")
+  await a.pass(500)
+  await tapAll(b, `qinc:${burger?.lineId}`, `qdec:${wine?.lineId}`, "cat:plats", "prod:pizza", "modadd")
+  await b.pass(500)
+  await tapAll(a, "cov:+", `line:${burger?.lineId}`, "seat:1", "sheet:close")
+  await a.pass(500)
+  expect([...register.tickets.values()]).toMatchObject([
+    {
+      covers: 3,
+      total: 55.5,
+      lines: [
+        { name: "Burger", qty: 3, seat: 1 },
+        { name: "Pizza", qty: 1 },
+      ],
+    },
+  ])
+})
+
+test("the kitchen hears of a dish that was added while another till sent the same", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  await b.pass(8000)
+  await b.tap("table:t1")
+  await b.tap("send")
+  await tapAll(a, ...BURGER)
+  await a.pass(500)
+  expect([...register.tickets.values()]).toMatchObject([{ lines: [{ qty: 2, sent: false }] }])
+  expect(a.offers("send")).toBe(true)
 })
 
 test("guests whose table was opened by two tills at once are served and pay at another one", async () => {

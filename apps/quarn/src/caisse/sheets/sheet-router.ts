@@ -1,6 +1,7 @@
 import { html, type Markup, NOTHING, trusted } from "../markup/html.ts"
 import { shellText } from "../markup/sheet-shell.ts"
 import type { OpenSheet } from "../records/sheets.ts"
+import { followOpenTickets } from "../start/timers.ts"
 import type { Till, TillModule } from "../till.ts"
 import { recordStaffSkip } from "./staff-skip.ts"
 
@@ -33,6 +34,7 @@ export const drawSheet = (till: Till, sheets: NonNullable<TillModule["sheets"]>)
 export const closeSheet = (till: Till): void => {
   if (till.state.sheet?.kind === "staffpin") recordStaffSkip(till.environment)
   till.open(null)
+  followOpenTickets(till)
 }
 
 export const sheetRouter: TillModule = {

@@ -6,6 +6,11 @@ export const clockText = (now: Date = new Date()): string =>
 const showsOpenTickets = ({ state }: Till): boolean =>
   state.sheet === null && (state.view === "floor" || state.view === "waiting")
 
+/** What other tills did meanwhile, where it is shown. */
+export const followOpenTickets = (till: Till): void => {
+  if (showsOpenTickets(till)) void till.register.poll()
+}
+
 const sendWhatWaits = (till: Till): void => {
   const { register } = till
   if (register.flushing()) return
@@ -19,9 +24,7 @@ export const startTimers = (till: Till): void => {
     const clock = document.getElementById("pos-clock")
     if (clock !== null) clock.textContent = clockText()
   }, 15_000)
-  setInterval(() => {
-    if (showsOpenTickets(till)) void till.register.poll()
-  }, 7_000)
+  setInterval(() => followOpenTickets(till), 7_000)
   setInterval(() => {
     if (showsOpenTickets(till)) till.render()
   }, 30_000)

@@ -21,6 +21,13 @@ export const copyTicket = (ticket: RegisterTicket): Ticket => ({
   lines: structuredClone(ticket.lines ?? []),
 })
 
+/** An open ticket to work on. The register has yet to hear of one that was changed here. */
+const workOn = ({ state }: Till, known: RegisterTicket): Ticket => {
+  if (state.ownTickets.has(known.id)) state.agreed.delete(known.id)
+  else state.agreed.set(known.id, copyTicket(known))
+  return copyTicket(known)
+}
+
 /** Who works at the till. */
 export const whoServes = ({ state, settings }: Till): string => state.staff?.name || settings.operator
 
@@ -63,7 +70,7 @@ const askToDrop = async (till: Till, ticketId: string, looksEmpty: boolean): Pro
   if (looksEmpty && (await hasLinesThere(till, ticketId))) {
     ownTickets.delete(ticketId)
     await till.register.poll()
-    return { status: 200, j: {} }
+    return { status: 409, j: {} }
   }
   // The save that was taken last took the mark away.
   ownTickets.add(ticketId)
@@ -117,9 +124,9 @@ export const openCounterTicket = (till: Till): void => {
 }
 
 /** Another till settled or voided the ticket. One that may be sold from here is still to be validated again. */
-export const isClosedElsewhere = (till: Till, { id, no }: Ticket): boolean => {
-  const { register, unconfirmedTickets } = till.state
-  return no !== null && register.tickets[id] === undefined && !unconfirmedTickets.has(id) && !isUnsaved(till, id)
+export const isClosedElsewhere = (till: Till, { id }: Ticket): boolean => {
+  const { register, unconfirmedTickets, agreed } = till.state
+  return agreed.has(id) && register.tickets[id] === undefined && !unconfirmedTickets.has(id) && !isUnsaved(till, id)
 }
 
 export const tellClosedElsewhere = ({ toast }: Till): void =>
@@ -127,15 +134,26 @@ export const tellClosedElsewhere = ({ toast }: Till): void =>
 
 /** What another till did with the ticket being worked on holds here too, unless it was changed here as well. */
 export const followRegister = (till: Till): void => {
-  const { ticket, pay, register, busy, view } = till.state
+  const { ticket, pay, register, busy, view, sheet } = till.state
   if (ticket === null || busy.settle || isUnsaved(till, ticket.id)) return
   const known = register.tickets[ticket.id]
-  if (known !== undefined) Object.assign(ticket, copyTicket(known))
-  // What was taken for it already is still to be given back.
-  else if (isClosedElsewhere(till, ticket) && !pay?.payments.length) {
-    dropTicket(till)
+  if (known !== undefined) {
+    // Whoever tapped their old table has others before them.
+    if (known.tableId !== ticket.tableId) till.toast(`Ces clients ont changé de table : ${known.label}.`)
+    Object.assign(ticket, workOn(till, known))
+  } else if (sheet === null && isClosedElsewhere(till, ticket)) {
+    // What was taken for it already is still to be given back.
+    if (!pay?.payments.length) dropTicket(till)
     if (view === "order" || view === "pay") tellClosedElsewhere(till)
   }
+}
+
+/** Has a ticket hold what other tills did with it until now. */
+export const lookAgain = async (till: Till, ticket: Ticket): Promise<void> => {
+  const shop = await till.register.fetchState().catch(() => null)
+  const known = shop?.tickets?.[ticket.id]
+  till.state.register.sales = shop?.sales ?? till.state.register.sales
+  if (known !== undefined && !isUnsaved(till, ticket.id)) Object.assign(ticket, workOn(till, known))
 }
 
 /** Takes up an open ticket, as it is now: what is known of it may be some seconds old. */
@@ -143,7 +161,7 @@ export const takeUpTicket = (till: Till, ticket: RegisterTicket): void => {
   // One that was closed here may be open again: another till sent late what it had added.
   till.state.closedTickets.delete(ticket.id)
   if (till.state.ticket?.id === ticket.id) followRegister(till)
-  else setTicket(till, copyTicket(ticket))
+  else setTicket(till, workOn(till, ticket))
   showOrder(till)
   void till.register.poll()
 }

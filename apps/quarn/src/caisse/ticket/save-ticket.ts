@@ -1,6 +1,6 @@
 import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
-import type { Payload, RegisterAnswer } from "../register/register-client.ts"
+import type { RegisterAnswer } from "../register/register-client.ts"
 import { listed, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { applyServerOffers } from "./server-offers.ts"
@@ -26,7 +26,7 @@ export type SentTicket = Omit<Ticket, "no" | "server" | "openedAt" | "lines"> & 
   readonly lines: ReadonlyArray<SentLine>
 }
 
-const linePayload = (till: Till, line: Line): Payload => ({
+const sentLine = (till: Till, line: Line): SentLine => ({
   lineId: line.lineId,
   itemId: line.itemId,
   variantId: line.variantId,
@@ -45,14 +45,15 @@ const linePayload = (till: Till, line: Line): Payload => ({
   ...till.addOns.fields("lineFields", line),
 })
 
-const ticketPayload = (till: Till, { id, type, tableId, label, covers, discount, lines }: Ticket): Payload => ({
+/** What the register is told of a ticket. */
+export const sentTicket = (till: Till, { id, type, tableId, label, covers, discount, lines }: Ticket): SentTicket => ({
   id,
   type,
   tableId,
   label,
   covers,
   discount,
-  lines: lines.map((line) => linePayload(till, line)),
+  lines: lines.map((line) => sentLine(till, line)),
 })
 
 const tellRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
@@ -88,7 +89,7 @@ const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   if (closedTickets.has(ticket.id)) return NOTHING_SENT
   const shown = keepHere(till, ticket)
   try {
-    const answer = await till.register.send("saveTicket", { ticket: ticketPayload(till, ticket) })
+    const answer = await till.register.send("saveTicket", { ticket: sentTicket(till, ticket) })
     if (answer.status >= 400) tellRefusal(till, answer)
     else {
       // Unless it changed again meanwhile.
@@ -106,7 +107,7 @@ const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
 export const keepTicket = (till: Till, ticket: Ticket): void => {
   if (till.state.closedTickets.has(ticket.id)) return
   keepHere(till, ticket)
-  till.register.keep("saveTicket", { ticket: ticketPayload(till, ticket) })
+  till.register.keep("saveTicket", { ticket: sentTicket(till, ticket) })
 }
 
 export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {

@@ -33,11 +33,14 @@ const ticketOf = (till: Till, sent: SentTicket, ts: number): RegisterTicket => {
 const showWaiting = (till: Till): ReadonlySet<string> => {
   const { register, ownTickets, leavingTickets } = till.state
   const shown = new Set<string>()
-  for (const { op, payload, ts } of till.register.waiting()) {
+  for (const entry of till.register.waiting()) {
+    const { op, payload, ts } = entry
     const ticketId = subjectOf(payload)
     if (ticketId === undefined || (op !== "saveTicket" && op !== "voidTicket") || leavingTickets.has(ticketId)) continue
     ownTickets.add(ticketId)
     shown.add(ticketId)
+    // It stands there already, as it was changed.
+    if (till.register.isOwn(entry)) continue
     const now =
       op === "voidTicket"
         ? withoutTicket(register, ticketId)

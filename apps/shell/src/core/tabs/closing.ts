@@ -147,11 +147,11 @@ export const makeClosing = (browser: Cores) => {
     return page
   }
 
-  /** The tabs whose pages object to closing, or hold something, after their user did something there. Nobody is asked. */
+  /** The tabs whose pages object to closing, or hold their user's text, after they did something there. Nobody is asked. */
   const heldByUser = async (ids: ReadonlyArray<TabId>): Promise<ReadonlyArray<TabId>> => {
     const touched = ids.filter((id) => browser.tabs.pageOf(id)?.isTouched?.())
     const objections = await Promise.all(touched.map((id) => thawedPage(id)?.objectsToClosing?.()))
-    return touched.filter((id, index) => objections[index] || browser.tabs.pageOf(id)?.isInUse?.())
+    return touched.filter((id, index) => objections[index] || browser.tabs.pageOf(id)?.hasUsersText?.())
   }
 
   /** Whether these tabs may close for good, all of them or none: their pages are asked first, and the user about each that objects. */

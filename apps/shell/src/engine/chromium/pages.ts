@@ -158,6 +158,7 @@ export const pageOf = (native: NativePage): Page => {
     isDestroyed: () => native.isDestroyed,
     isInUse: () => native.isInUse,
     isTouched: () => native.activity.isTouched,
+    hasUsersText: () => native.activity.hasUsersText,
     isOpeners: () => native.isOpeners,
     processId: () => native.frame && processIdOf(native.frame.tree),
     isAudible: () => !native.isDestroyed && native.isAudible,

@@ -115,6 +115,25 @@ test("a question has its minute from when the user can see it, which may be afte
   expect(told).toEqual(["extensions", "a minute later", "upload"])
 })
 
+test("after a refusal the next question leaves time to reach Stop", async () => {
+  const { approve, boxes } = asking([0])
+  const passed = Effect.gen(function* () {
+    const counts: Array<number> = []
+    for (const pause of ["0 seconds", "1900 millis", "200 millis"] as const) {
+      yield* TestClock.adjust(pause)
+      counts.push(boxes.length)
+    }
+    return counts
+  })
+  const both = Effect.gen(function* () {
+    yield* Effect.forkChild(outcome(approve(upload)))
+    yield* outcome(approve(install))
+    return yield* Effect.never
+  })
+  const counts = await Effect.runPromise(Effect.raceFirst(both, passed).pipe(Effect.provide(TestClock.layer())))
+  expect(counts).toEqual([1, 1, 2])
+})
+
 test("Stop takes back all that is asked", async () => {
   const { approve, forgetGrants, boxes } = asking([])
   const asked = Promise.all([install, upload].map((question) => Effect.runPromise(outcome(approve(question)))))

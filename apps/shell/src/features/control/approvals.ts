@@ -7,9 +7,11 @@ import {
   sensitiveWithin,
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
-import { Context, Deferred, Effect, Semaphore } from "effect"
+import { Clock, Context, Deferred, Effect, Semaphore } from "effect"
 
 const ASK_TIMEOUT_MS = 60_000
+/** Who has just refused may be on the way to Stop, which no question may hide then. */
+const RESTS_MS = 2_000
 const [DENY, ALLOW_ONCE, ALLOW] = [0, 1, 2]
 
 export interface Question {
@@ -66,18 +68,38 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
     return turn.withPermit
   }
 
+  let restsUntil = 0
+  /** Other questions that wait for the user come again after the rest. */
+  let refusal = Deferred.makeUnsafe<"Again">()
+
   let stop = Deferred.makeUnsafe<void>()
 
   const refuse = ({ message }: Question) => Effect.fail(fail("Denied", `The user did not allow this: ${message}`))
 
-  const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
+  const askOnce = Effect.fnUntraced(function* (question: Question) {
+    yield* Effect.sleep(Math.max(0, restsUntil - (yield* Clock.currentTimeMillis)))
     if (!window.isVisible()) window.showInactive()
     const shown = Deferred.makeUnsafe<void>()
     const onShown = () => void Deferred.doneUnsafe(shown, Effect.void)
-    const unanswered = Effect.andThen(Deferred.await(shown), Effect.delay(Effect.succeed(DENY), ASK_TIMEOUT_MS))
-    const button = yield* Effect.raceFirst(ask(window, { ...boxOf(question), onShown }), unanswered)
-    if (button !== ALLOW_ONCE && button !== ALLOW) return yield* refuse(question)
+    const unanswered = Effect.andThen(
+      Deferred.await(shown),
+      Effect.delay(Effect.succeed("Unanswered" as const), ASK_TIMEOUT_MS),
+    )
+    const answered = Effect.raceFirst(ask(window, { ...boxOf(question), onShown }), unanswered)
+    return yield* Effect.raceFirst(answered, Deferred.await(refusal))
+  })
+
+  const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
+    let button = yield* askOnce(question)
+    while (button === "Again") button = yield* askOnce(question)
     if (button === ALLOW) grants.add(question.kind)
+    if (button === ALLOW || button === ALLOW_ONCE) return
+    if (button === "Unanswered") return yield* refuse(question)
+    restsUntil = (yield* Clock.currentTimeMillis) + RESTS_MS
+    const refused = refusal
+    refusal = Deferred.makeUnsafe()
+    Deferred.doneUnsafe(refused, Effect.succeed("Again"))
+    return yield* refuse(question)
   })
 
   const textOf = ({ message, detail }: Question) => `${message}\n${detail}`

@@ -13,7 +13,7 @@ import type { Approvals, PageQuestion } from "./approvals.ts"
 import type { BrowserInterface } from "./browser-interface.ts"
 import type { PageGuard } from "./page-guard.ts"
 import type { PopupDriver } from "./popups.ts"
-import { refuseWaiting } from "./waiting-pages.ts"
+import { refuseText, refuseWaiting } from "./waiting-pages.ts"
 
 const OUTSIDE_THE_PAGE: ReadonlySet<RequestName> = new Set(["tab_select", "tab_close", "tab_move"])
 const ADDRESS_WITHIN_MS = 10_000
@@ -220,7 +220,11 @@ export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storag
     )
 
   /** The tab's page, which lets go of it also when it hangs. */
-  const leaving = (tab: TabId) => Effect.tap(tabContents(tab), ({ endIfHanging }) => endIfHanging ?? Effect.void)
+  const leaving = (tab: TabId) =>
+    tabContents(tab).pipe(
+      Effect.tap((page) => refuseText(tab, page)),
+      Effect.tap(({ endIfHanging }) => endIfHanging ?? Effect.void),
+    )
 
   /** A page with a dialog open goes nowhere until that is answered. */
   const load = (tab: TabId, url: string, timeoutMs: number) =>

@@ -1,4 +1,5 @@
 import { type ControlError, fail, hostOf } from "@ferrune/control"
+import type { Page } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import type { BrowserInterface } from "./browser-interface.ts"
@@ -35,6 +36,15 @@ export const refuseHeld = (
     Effect.promise(() => heldByUser(tabs)),
     ([held]) => (held === undefined ? Effect.void : Effect.fail(heldFailure(held))),
   )
+
+/** The same for a page that is to go elsewhere, unless it objects by itself: then the agent gets its question. */
+export const refuseText = (tab: TabId, page: Page): Effect.Effect<void, ControlError> =>
+  page.hasUsersText?.() !== true
+    ? Effect.void
+    : Effect.flatMap(
+        Effect.promise(async () => page.objectsToClosing?.()),
+        (objects) => (objects ? Effect.void : Effect.fail(heldFailure(tab))),
+      )
 
 /** Fails when the tab's page begins to wait for its user. */
 export const refuseWaiting = (browser: Asking, tab: TabId): Effect.Effect<never, ControlError> =>

@@ -5,6 +5,12 @@ export { isMeantHere }
 
 type Run = () => void
 
+/**
+ * An observer hears of the root after the first piece of the page, and the platform says it at once. A blank frame is whole before
+ * either, and its page may use it.
+ */
+const ROOTED = ["ferrunerooted", "readystatechange"]
+
 /** Extensions expect the document's root, which comes just before the page's first script. */
 const whenRooted = (run: Run): void => {
   if (document.documentElement) {
@@ -15,12 +21,11 @@ const whenRooted = (run: Run): void => {
   const begin = () => {
     if (!document.documentElement) return
     observer.disconnect()
-    document.removeEventListener("readystatechange", begin)
+    for (const event of ROOTED) document.removeEventListener(event, begin)
     run()
   }
   observer.observe(document, { childList: true })
-  // A blank frame is whole before an observer hears of it, and its page may use it at once.
-  document.addEventListener("readystatechange", begin)
+  for (const event of ROOTED) document.addEventListener(event, begin)
 }
 
 /**

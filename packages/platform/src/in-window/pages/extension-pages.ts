@@ -1,4 +1,5 @@
 import { focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
+import { isBuried } from "../covering.ts"
 import { emit, register } from "../registry.ts"
 import { frameOf } from "./shown-frames.ts"
 
@@ -92,6 +93,7 @@ interface ShownPopup extends OpenPopup {
   isHeld: boolean
   hadKeyboard: boolean
   isLoaded: boolean
+  isSized: boolean
 }
 
 let popup: ShownPopup | undefined
@@ -107,7 +109,22 @@ const closePopup = (): void => {
   emit("extensions.popupClosed", { id })
 }
 
-const followKeyboard = (): void => {
+/** An interface document lies over the page, maybe with a question that an extension would like to put in its own words. */
+const isAsked = (): boolean => [...document.querySelectorAll<HTMLElement>(".view:not(iframe)")].some(isBuried)
+
+const showPopup = (): void => {
+  if (popup === undefined || !popup.isSized) return
+  const { page } = popup
+  const isShown = page.style.visibility === "visible"
+  if (isShown === !isAsked()) return
+  page.style.visibility = isShown ? "hidden" : "visible"
+  if (isShown) return
+  focusView(page)
+  tellShown(popup)
+}
+
+const followPopup = (): void => {
+  showPopup()
   if (popup === undefined) return
   const hasKeyboard = document.activeElement === popup.page
   if (hasKeyboard) popup.hadKeyboard = true
@@ -121,8 +138,17 @@ const tellShown = ({ id, page, isLoaded }: ShownPopup): void => {
 const openPopup = (opened: OpenPopup): void => {
   closePopup()
   const page = makeFrame(`ferrune-popup-${opened.id}`, opened, "extension-popup")
-  const watch = setInterval(followKeyboard, CHECK_MS)
-  popup = { ...opened, page, before: document.activeElement, watch, isHeld: false, hadKeyboard: false, isLoaded: false }
+  const watch = setInterval(followPopup, CHECK_MS)
+  popup = {
+    ...opened,
+    page,
+    before: document.activeElement,
+    watch,
+    isHeld: false,
+    hadKeyboard: false,
+    isLoaded: false,
+    isSized: false,
+  }
   page.addEventListener("load", () => {
     if (popup?.id !== opened.id) return
     popup.isLoaded = true
@@ -145,10 +171,8 @@ const sizePopup = ({ id, width, height }: { id: number; width: number; height: n
     left: `${clamp(left, MARGIN, Math.max(MARGIN, innerWidth - size.width - MARGIN))}px`,
     top: `${clamp(top, MARGIN, Math.max(MARGIN, innerHeight - size.height - MARGIN))}px`,
   })
-  if (page.style.visibility === "visible") return
-  page.style.visibility = "visible"
-  focusView(page)
-  tellShown(popup)
+  popup.isSized = true
+  showPopup()
 }
 
 export const functions = register({

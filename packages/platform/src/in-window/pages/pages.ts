@@ -218,6 +218,25 @@ interface NewFrame {
   readonly blank?: string
 }
 
+let areRootsTold = false
+
+/** Chromium runs this as soon as a document has its root. Nothing else tells before much of the page is read. */
+export const prepareRoots = async (element: ControlledFrame): Promise<void> => {
+  if (!areRootsTold) return
+  const code = `document.dispatchEvent(new Event("ferrunerooted"))`
+  const urlPatterns = ["http://*/*", "https://*/*"]
+  await element
+    .addContentScripts([{ name: "rooted", urlPatterns, js: { code }, runAt: "document-start", allFrames: true }])
+    .catch(reportError)
+}
+
+/** For those frames that are made already, and all to come. */
+const tellRoots = (): void => {
+  if (areRootsTold) return
+  areRootsTold = true
+  for (const [name, element] of frames) if (!unfinished.has(name) && element.isConnected) void prepareRoots(element)
+}
+
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
 const createFrame = async ({ frame, partition, blank = `about:blank#${frame}` }: NewFrame): Promise<void> => {
   const element = createElement(frame)
@@ -227,6 +246,8 @@ const createFrame = async ({ frame, partition, blank = `about:blank#${frame}` }:
   const reloaded = whenLoaded(element)
   element.setClientHintsUABrandEnabled(false)
   await reloaded
+  expectKept(element)
+  await prepareRoots(element)
 }
 
 const attached = new Set<(frame: string, opener: string) => void>()
@@ -253,6 +274,7 @@ const attachWindow = ({ id, frame, place }: Attached): void => {
   // What was laid out before its target came doesn't always reach that.
   element.addEventListener("loadstart", () => element.getBoundingClientRect(), { once: true })
   waiting.window.attach(element)
+  void prepareRoots(element)
   for (const hear of attached) hear(frame, waiting.opener)
 }
 
@@ -397,5 +419,6 @@ export const functions = register({
   "pages.ping": ping,
   "pages.print": ({ frame }: { frame: string }) => frameOf(frame).print(),
   "pages.mute": ({ frame, muted }: { frame: string; muted: boolean }) => frameOf(frame).setAudioMuted(muted),
+  "pages.tellRoots": tellRoots,
   "pages.zoom": setZoom,
 })

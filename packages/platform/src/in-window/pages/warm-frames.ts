@@ -9,6 +9,7 @@ import {
   leave,
   loadBlank,
   type NewWindow,
+  prepareRoots,
   removeFrame,
 } from "./pages.ts"
 import { mayAnswer } from "./questions.ts"
@@ -77,6 +78,8 @@ const createWarmFrame = async ({ frame, deniedUrl }: { frame: string; deniedUrl:
   const denied = new Promise((resolve) => element.addEventListener("loadabort", resolve, { once: true }))
   element.src = deniedUrl
   await denied
+  expectKept(element)
+  await prepareRoots(element)
 }
 
 const abandon = ({ frame }: { frame: string }): void => {

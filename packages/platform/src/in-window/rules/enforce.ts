@@ -46,8 +46,9 @@ const note = (
   if (applied.length === 0) telling = setTimeout(tell, TELL_AFTER_MS)
   if (applied.length >= MOST_TOLD) return
   const isAction = !rule.action.type.startsWith("allow")
+  const blocks = rule.action.type === "block"
   const of = { url, method, type, asker, requestId }
-  applied.push({ frame, extension, set, rule: rule.id, isAction, bringsDocument, request: of })
+  applied.push({ frame, extension, set, rule: rule.id, isAction, blocks, bringsDocument, request: of })
   // What comes after the document is there would count for the wrong one.
   if (bringsDocument) tell()
 }

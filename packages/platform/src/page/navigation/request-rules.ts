@@ -1,5 +1,6 @@
 import { Emitter } from "../../emitter.ts"
 import type { HostDocument } from "../../host/host-document.ts"
+import { callOf } from "../../script-call.ts"
 import { isOpenTo } from "../../shared/address-pattern.ts"
 import type { AbortedLoad } from "../../shared/host-events.ts"
 import type { AppliedRule, RulesReach } from "../../shared/rules/applied-rule.ts"
@@ -8,6 +9,9 @@ import { unlessGone } from "../../unless-gone.ts"
 import type { Windows } from "../../window/windows.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
+import { FOLDING_SCRIPT } from "../scripts/document-scripts.ts"
+import { runIsolated } from "../scripts/frame-scripts.ts"
+import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 import { withoutFragment } from "./page-navigation.ts"
 
@@ -238,5 +242,11 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
       const page = pages.get(frame)
       if (page) this.emit("applied", { ...rule, page })
     }
+    const pictures = applied.filter(({ blocks, request }) => blocks && request.type === "image")
+    for (const [name, blocked] of Map.groupBy(pictures, ({ frame }) => frame))
+      for (const frame of pages.get(name)?.frames ?? []) {
+        const urls = blocked.flatMap(({ request }) => (request.asker === withoutFragment(frame.url) ? request.url : []))
+        if (urls.length > 0) void unlessGone(runIsolated(frame, DRIVER_WORLD, callOf(FOLDING_SCRIPT, "fold", urls)))
+      }
   }
 }

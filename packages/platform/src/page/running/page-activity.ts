@@ -22,7 +22,8 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   readonly #playing = new Set<PageFrame>()
   readonly #capturing = new Set<PageFrame>()
   readonly #touched = new Set<PageFrame>()
-  readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched]
+  readonly #typed = new Set<PageFrame>()
+  readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched, this.#typed]
   #tree: FrameTree | undefined
   /** The question under which the main frame waits for the next media action. */
   #awaiting: string | undefined
@@ -34,6 +35,11 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   /** The user has typed or clicked in its documents, not only a program. */
   get isTouched(): boolean {
     return this.#touched.size > 0
+  }
+
+  /** What the user has typed in its documents, and not only a program, may still be there. */
+  get hasUsersText(): boolean {
+    return this.#typed.values().some((frame) => this.#inUse.has(frame))
   }
 
   watch(tree: FrameTree): void {
@@ -54,8 +60,9 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     mark(this.#playing, frame, isPlaying)
   }
 
-  touch(frame: PageFrame): void {
+  touch(frame: PageFrame, isTyped = false): void {
     this.#touched.add(frame)
+    if (isTyped) this.#typed.add(frame)
   }
 
   /** "Play", "Pause", "PreviousTrack" or "NextTrack"; anything else does nothing. */

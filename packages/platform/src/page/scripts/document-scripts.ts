@@ -12,6 +12,8 @@ export const PDF_MARKS_SCRIPT = await textOf("find/pdf-marks.ts")
 export const SUGGESTIONS_SCRIPT = await textOf("suggestions.ts")
 export const NARROWING_SCRIPT = await textOf("narrowing.ts")
 export const PICTURE_SCRIPT = await textOf<typeof import("../../in-page/driver/drawn-picture.ts")>("drawn-picture.ts")
+export const FOLDING_SCRIPT =
+  await textOf<typeof import("../../in-page/driver/folded-pictures.ts")>("folded-pictures.ts")
 export const SOCKETS_SCRIPT =
   await textOf<typeof import("../../in-page/driver/confined-sockets.ts")>("confined-sockets.ts")
 export const LAYOUT_SCRIPT = await textOf<typeof import("../../in-page/driver/first-layout.ts")>("first-layout.ts")

@@ -87,7 +87,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     if (page.lastAct.isUsers(at) && by === "Pointer") page.activity.touch(frame)
   },
   mouseDown: (_, { page }) => page.clicked(),
-  touched: (_, { page, frame }) => page.activity.touch(frame),
+  touched: (_, { page, frame }) => page.activity.touch(frame, true),
   step: (delta, { page }) => page.step(delta),
   fullScreen: (isFull, { page, frame }) => {
     // Chromium tells the user how to leave it, but in the name of the browser.

@@ -7,6 +7,7 @@ export interface AppliedRule {
   readonly rule: number
   /** Not when it let the request pass. */
   readonly isAction: boolean
+  readonly blocks: boolean
   /** The page's next document comes of this request. */
   readonly bringsDocument: boolean
   readonly request: Pick<RuledRequest, "url" | "method" | "type" | "asker"> & { readonly requestId: string }

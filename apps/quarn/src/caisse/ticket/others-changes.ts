@@ -1,0 +1,55 @@
+import type { Line, Ticket } from "../records/ticket.ts"
+import type { Till } from "../till.ts"
+
+type Parts = Readonly<Record<string, unknown>>
+type PartialTicket = { readonly lines: ReadonlyArray<Pick<Line, "lineId" | "qty" | "sent">> }
+
+const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
+
+/** What is otherwise `there` than it ever was here. */
+const othersParts = (there: object, had: ReadonlyArray<object>): Parts => {
+  const isOthers = ([name, value]: readonly [string, unknown]): boolean => {
+    const known = had.flatMap((version) => (name in version ? [(version as Parts)[name]] : []))
+    return known.length > 0 && !known.some((one) => isSame(one, value))
+  }
+  return Object.fromEntries(Object.entries(there).filter(isOthers))
+}
+
+/**
+ * Takes over into a ticket what others did with it `there`. `had` are the versions that the register may have from here, the
+ * newest last: what is like one of them was changed by nobody else.
+ */
+export const takeOthersChanges = <Kind extends PartialTicket>(
+  there: Kind,
+  here: Kind,
+  had: ReadonlyArray<PartialTicket>,
+): void => {
+  const lines = new Map([...there.lines, ...here.lines].map((line) => [line.lineId, line]))
+  const merged = [...lines.values()].flatMap((line) => {
+    const lineOf = ({ lines }: PartialTicket) => lines.find(({ lineId }) => lineId === line.lineId)
+    const [theirs, own, known] = [lineOf(there), lineOf(here), had.map(lineOf)]
+    const [qtyThere = 0, qtyHere = 0] = [theirs?.qty, own?.qty]
+    const counts = known.map((version) => version?.qty ?? 0)
+    const last = counts.at(-1) ?? 0
+    const qty = counts.includes(qtyThere) ? qtyHere : qtyThere + qtyHere - last
+    const parts = othersParts(
+      theirs ?? {},
+      known.filter((version) => version !== undefined),
+    )
+    // The kitchen has yet to hear of what was added here.
+    const unsent = own?.sent === false && qtyHere > last ? { sent: false, sentAt: null } : {}
+    return qty > 0 ? [Object.assign(own ?? { ...line }, parts, unsent, { qty })] : []
+  })
+  Object.assign(here, othersParts(there, had), { lines: merged })
+}
+
+/** The register has taken a ticket as it was `sent`, and what others did with it. */
+export const followSave = (till: Till, there: Ticket, sent: Ticket): void => {
+  const { ticket, agreed } = till.state
+  if (ticket?.id !== there.id) return
+  const before = agreed.get(there.id)
+  agreed.set(there.id, there)
+  const shown = JSON.stringify(ticket)
+  takeOthersChanges(there, ticket, before === undefined ? [sent] : [before, sent])
+  if (JSON.stringify(ticket) !== shown) till.render()
+}
