@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net"
 import { text } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
 import type { BrowserState } from "@ferrune/protocol"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
 import { eventually, PATIENCE } from "./patience.ts"
@@ -77,6 +77,7 @@ const setUp = async () => {
       "raw.js": `chrome.runtime.setUninstallURL?.("${at("left")}")
         fetch("${at("raw")}")
         onclick = () => open("${at("opened")}")`,
+      "large.html": `<body style="margin: 0; width: 800px; height: 600px">`,
       "asking.html": `<title>Asking</title><body><script src="asking.js"></script>`,
       "asking.js": `const inner = document.body.appendChild(document.createElement("iframe")).contentWindow
         for (let i = 0; i < 100; i++) for (const name of ["alert", "print"]) inner[name]()
@@ -169,6 +170,15 @@ test("a site that takes the place of an extension's page gets what is typed ther
   }, PATIENCE)
 })
 
+/** Nothing while it isn't seen. */
+const popupPlace = async (): Promise<ReadonlyArray<number>> => {
+  const expression = `[...document.querySelectorAll(".extension-popup")].filter(({ style }) => style.visibility === "visible")
+    .flatMap((popup) => { const { x, y } = popup.getBoundingClientRect(); return [x, y] })`
+  const parameters = { expression, returnByValue: true }
+  const found = await browser.ask({ _tag: "Input", method: "Runtime.evaluate", parameters })
+  return (found as { readonly result: { readonly value: ReadonlyArray<number> } }).result.value
+}
+
 test("a popup's field has the keyboard at once, and its links open what the extension wants", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("start") })
@@ -179,10 +189,7 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   await eventually(() => told, ["input", true, ""])
   await user.type("abc")
   await eventually(() => told, ["input", true, "abc"])
-  const expression = `(({ x, y }) => [x, y])(document.querySelector(".extension-popup").getBoundingClientRect())`
-  const parameters = { expression, returnByValue: true }
-  const found = await browser.ask({ _tag: "Input", method: "Runtime.evaluate", parameters })
-  const [x = 0, y = 0] = (found as { readonly result: { readonly value: ReadonlyArray<number> } }).result.value
+  const [x = 0, y = 0] = await popupPlace()
   await user.click(x + 20, y + 50)
   const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
   await vi.waitFor(async () => expect(await titles()).toContain("Page /linked"), PATIENCE)
@@ -202,6 +209,31 @@ test("no popup lies over what a site asks its user", async () => {
   expect(told).toEqual([expect.any(String), false, ""])
   await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt!.id, answer: "Dismiss" })
   await eventually(() => told, ["input", true, ""])
+})
+
+test("a popup that an extension opens leaves the address in sight, however small the window is", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("small") })
+  await browser.until("the page", ({ tabs }) => tabs[0]?.title === "Page /small")
+  const run = (code: string) => browser.ask({ _tag: "RunInWorker", name: "Pages", code: `${code}.then(() => 1)` })
+  onTestFinished(async () => {
+    await browser.send({ _tag: "SetAddressBar", place: "Unified" })
+    await run(`chrome.action.setPopup({ popup: "plain.html" })`)
+    await run("chrome.windows.update(-2, { width: 1440, height: 900 })")
+  })
+  await run("chrome.windows.update(-2, { width: 816, height: 616 })")
+  await run(`chrome.action.setPopup({ popup: "large.html" })`)
+  for (const place of ["Unified", "Sidebar"] as const) {
+    await browser.send({ _tag: "SetAddressBar", place })
+    await setTimeout(500)
+    await run("chrome.action.openPopup()")
+    await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
+    await setTimeout(500)
+    const [x = 0, y = 0] = await popupPlace()
+    const { sidebarWidth } = await browser.state()
+    expect(place === "Sidebar" ? x >= sidebarWidth : y > 40).toBe(true)
+    await run("chrome.action.openPopup()")
+  }
 })
 
 test("an extension's page neither hears nor copies while the user is elsewhere, also when it was clicked and written anew", async () => {
