@@ -196,6 +196,37 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
 })
 
+test("what is typed after a popup closed goes to the field that it was opened from", async () => {
+  await browser.closeTabs()
+  const code = `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(
+    document.querySelector('.extension-button[aria-label="Pages"]').getBoundingClientRect())`
+  for (const path of ["one", "two", "three"]) {
+    await browser.send({ _tag: "OpenTab", input: at(path) })
+    const { activeTabId: id } = await browser.until(path, ({ tabs, activeTabId }) =>
+      tabs.some((tab) => tab.id === activeTabId && tab.title === `Page /${path}`),
+    )
+    const field = `document.body.innerHTML = '<input style="position: fixed; inset: 0">'; 1`
+    await browser.runInPage(id!, field)
+    await setTimeout(500)
+    await user.click(700, 400)
+    await user.type("a")
+    const [x = 0, y = 0] = (await browser.ask({
+      _tag: "RunInInterface",
+      code,
+      overlay: false,
+    })) as ReadonlyArray<number>
+    await user.click(x, y)
+    await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
+    await setTimeout(500)
+    await user.press("Escape")
+    await vi.waitFor(async () => expect(await popupPlace()).toEqual([]), PATIENCE)
+    await setTimeout(300)
+    await user.type("b")
+    await setTimeout(200)
+    expect(await browser.runInPage(id!, "document.querySelector('input').value")).toBe("ab")
+  }
+})
+
 test("no popup lies over what a site asks its user", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("asks") })

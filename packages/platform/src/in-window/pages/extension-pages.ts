@@ -88,7 +88,8 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
 
 interface ShownPopup extends OpenPopup {
   readonly page: HTMLIFrameElement
-  readonly before: Element | null
+  /** What the user was in: the press on the button may have led the keyboard away from there. */
+  readonly before: HTMLElement | undefined
   readonly watch: ReturnType<typeof setInterval>
   isHeld: boolean
   hadKeyboard: boolean
@@ -105,7 +106,7 @@ const closePopup = (): void => {
   clearInterval(watch)
   popup = undefined
   page.remove()
-  if (hadKeyboard && before instanceof HTMLElement) focusView(before)
+  if (hadKeyboard && before?.isConnected) focusView(before)
   emit("extensions.popupClosed", { id })
 }
 
@@ -139,13 +140,14 @@ const tellShown = ({ id, page, isLoaded }: ShownPopup): void => {
 }
 
 const openPopup = (opened: OpenPopup): void => {
+  const before = popup?.before ?? viewGivenKeyboard()
   closePopup()
   const page = makeFrame(`ferrune-popup-${opened.id}`, opened, "extension-popup")
   const watch = setInterval(followPopup, CHECK_MS)
   popup = {
     ...opened,
     page,
-    before: document.activeElement,
+    before,
     watch,
     isHeld: false,
     hadKeyboard: false,
