@@ -48,6 +48,8 @@ const setUp = async () => {
       host_permissions: ["http://127.0.0.1/*"],
       action: { default_popup: "plain.html" },
       background: { service_worker: "worker.js" },
+      // The other extension is read before this one.
+      padding: " ".repeat(5_000_000),
     },
     {
       "worker.js": `
@@ -121,6 +123,11 @@ const tearDown = async () => {
   folder.remove()
 }
 share(setUp, tearDown)
+
+test("extensions' buttons stand in the same order after each start", async () => {
+  const { extensions } = await browser.until("both", (state) => state.extensions.length === 2)
+  expect(extensions.map(({ name }) => name)).toEqual(["Pages", "Neighbour"])
+})
 
 test("an extension's page may use what came with the extension, and what the user grants it", async () => {
   const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Own page"))
