@@ -85,6 +85,12 @@ const setUp = async () => {
         for (let i = 0; i < 100; i++) for (const name of ["alert", "print"]) inner[name]()
         const answer = confirm("Really?")
         ${telling("answer")}`,
+      "export.html": `<title>Export</title><script src="export.js"></script>`,
+      "export.js": `const save = (name, href) => Object.assign(document.createElement("a"), { download: name, href }).click()
+        onclick = () => {
+          save("vault.json", URL.createObjectURL(new Blob(["{}"])))
+          save("note.txt", "data:text/plain,note")
+        }`,
       "hearing.html": `<title>Hearing</title><script src="hearing.js"></script>`,
       "hearing.js": `const heard = []
         addEventListener("message", ({ data }) => heard.push(data))
@@ -308,6 +314,20 @@ test("an extension's page neither hears nor copies while the user is elsewhere, 
   await typeSlowly("secret")
   await setTimeout(300)
   expect(told).toEqual(["own", true])
+})
+
+test("an extension's page saves what its user exports", async () => {
+  const create = `chrome.tabs.create({ url: "export.html" }).then(() => "")`
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
+  await browser.until("the page", ({ tabs, activeTabId }) =>
+    tabs.some(({ id, title }) => id === activeTabId && title === "Export"),
+  )
+  await user.click(700, 400)
+  const { downloads } = await browser.until(
+    "the files",
+    (state) => state.downloads.length === 2 && state.downloads.every((download) => download.state === "Completed"),
+  )
+  expect(downloads.map(({ path }) => path.split("/").at(-1)).sort()).toEqual(["note.txt", "vault.json"])
 })
 
 test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {

@@ -3,5 +3,6 @@ const [{ result }] = await chrome.scripting.executeScript({
   func: () => document.title,
 })
 const { runs } = await chrome.storage.local.get("runs")
+focus()
 await navigator.clipboard.writeText("copied")
 parent.postMessage(`embedded in ${result}, ${typeof runs}, ${await navigator.clipboard.readText()}`, "*")

@@ -86,6 +86,10 @@ export class Extensions {
       await this.#of(url)?.whenLoaded
       return this.#of(url) !== undefined
     }
+    pages.extensionPages.pageBelow = ({ url, name }) => {
+      const [partition, extension] = this.#search(extensionIn(url)) ?? []
+      return partition && extension && partition.popups.pageAround(extension, name)
+    }
     windows.schemes.showOutside(async (document, url) => {
       const id = extensionIn(document)
       if (id === undefined) return undefined

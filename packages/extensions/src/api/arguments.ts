@@ -18,6 +18,10 @@ import {
 } from "../extension/manifest/shape.ts"
 import type { UrlFilter } from "../shared/event.ts"
 
+const MOST_SHOWN = 1_000
+/** Texts that our own documents draw. One of some millions of letters would stop the window. */
+const shown: Read<string> = (value, place) => text(value, place).slice(0, MOST_SHOWN)
+
 const texts = list(text)
 const integers = list(integer)
 const tabs = either(integer, integers)
@@ -35,12 +39,12 @@ const changedTab = {
   openerTabId: integer,
   autoDiscardable: flag,
 }
-const group = { title: text, color: text, collapsed: flag }
+const group = { title: shown, color: text, collapsed: flag }
 const windowDetails = options({ populate: flag, windowTypes: texts })
 const place = options({ windowId: integer }, { index: integer })
 
 const menuItem = {
-  title: text,
+  title: shown,
   type: oneOf("normal", "checkbox", "radio", "separator"),
   parentId: menuId,
   contexts: either(text, texts),
@@ -272,11 +276,11 @@ const ARGUMENTS = {
     "tabs.goForward",
   ]),
   "action.setBadgeBackgroundColor": color,
-  "action.setBadgeText": tuple(options({ tabId: integer, text })),
+  "action.setBadgeText": tuple(options({ tabId: integer, text: shown })),
   "action.setBadgeTextColor": color,
   "action.setIcon": tuple(options({ tabId: integer, path: either(text, table(text)), picture: text })),
   "action.setPopup": tuple(options({ tabId: integer, popup: text })),
-  "action.setTitle": tuple(options({ tabId: integer, title: text })),
+  "action.setTitle": tuple(options({ tabId: integer, title: shown })),
   "alarms.clear": tuple(maybe(text)),
   "alarms.create": tuple(
     maybe(text),
@@ -377,7 +381,7 @@ const ARGUMENTS = {
     "fontSettings.getFontList",
     "fontSettings.getMinimumFontSize",
   ]),
-  "history.addUrl": tuple(options({ title: text }, { url: text })),
+  "history.addUrl": tuple(options({ title: shown }, { url: text })),
   "history.deleteRange": tuple(options({}, { startTime: number, endTime: number })),
   "history.deleteUrl": url,
   "history.getVisits": url,

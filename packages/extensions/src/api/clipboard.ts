@@ -26,7 +26,7 @@ export const clipboardApi = ({ handlers }: PartitionContext): ApiFunctions => {
     "clipboard.writeText": async (caller, text: string) => {
       const { extension, content } = caller
       // What the user copied elsewhere is theirs.
-      const isOpen = content?.isOwnPage === true && content.isInSight()
+      const isOpen = content?.isOwnPage === true && (await content.hasKeyboard())
       if (!isOpen && !extension.has("clipboardWrite")) throw new Error("Write permission denied.")
       await content?.writeClipboard(String(text))
     },

@@ -66,6 +66,8 @@ export const valueOn = async (world: FrameWorld, expression: string): Promise<un
 const ask = async (frame: PageFrame, expression: string): Promise<unknown> =>
   valueOn(await driverWorld(frame), expression)
 
+export const hasFocus = (frame: PageFrame): Promise<unknown> => ask(frame, "document.hasFocus()")
+
 export const isActivated = (frame: PageFrame): Promise<unknown> => ask(frame, "navigator.userActivation.isActive")
 
 /** What extensions do within the pages of one partition. */

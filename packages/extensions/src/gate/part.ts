@@ -1,6 +1,6 @@
 import { unlessGone } from "@ferrune/platform"
 import { isConnectable } from "../content/connectable-pages.ts"
-import { isActivated } from "../content/page-worlds.ts"
+import { hasFocus, isActivated } from "../content/page-worlds.ts"
 import type { World } from "../content/world.ts"
 import type { Sent } from "../shared/sent.ts"
 import { tellTab } from "./told-tabs.ts"
@@ -43,8 +43,8 @@ const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, wor
     },
     listen: (events: ReadonlyArray<string>) => events.forEach((event) => world.listened.add(event)),
     hears: (event: string) => world.listened.has(event),
-    /** The user sees the page that it is in. */
-    isInSight: () => page.isInSight,
+    /** What they type and copy just now is this very document's. */
+    hasKeyboard: async () => page.isInSight && (await unlessGone(hasFocus(frame))) === true,
     /** They have just clicked or typed there. */
     isPressed: async () => page.isInSight && (await unlessGone(isActivated(frame))) === true,
     readClipboard: async () => host().call("clipboard.readText"),

@@ -1,3 +1,4 @@
+import { keyboardOf } from "../keyboard/keyboard.ts"
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
@@ -25,6 +26,7 @@ interface Since {
 export class DownloadAllowance {
   readonly #touched = new WeakMap<PageFrame, Touched>()
   readonly #pages = new WeakMap<NativePage, Since>()
+  readonly #above = new WeakMap<NativePage, { readonly pressedAt: number; readonly files: number }>()
 
   constructor(pages: Pick<Pages, "on">) {
     pages.on("framed", ({ page }) => {
@@ -58,6 +60,17 @@ export class DownloadAllowance {
     const isFree = since?.hasFree === true
     if (since) since.hasFree = false
     return isFree
+  }
+
+  /** For an extension's document, which the user presses in without the page below hearing of it. */
+  takeAbove(page: NativePage): boolean {
+    const { host } = page.view
+    if (host === undefined) return false
+    const { pressedGuestAt } = keyboardOf(host)
+    const row = this.#above.get(page)
+    const files = row?.pressedAt === pressedGuestAt ? row.files : 0
+    this.#above.set(page, { pressedAt: pressedGuestAt, files: files + 1 })
+    return files < MAX_IN_A_ROW
   }
 
   #renew(page: NativePage): void {

@@ -112,10 +112,19 @@ export class Sessions {
         },
       }
     }
+    const document = this.#windows.schemes.documentIn(frameId)
+    if (document) {
+      const below = this.#pages.extensionPages.pageBelow(document)
+      return below && this.questions.downloads.takeAbove(below) ? this.#originIn(below) : undefined
+    }
     const page = this.#pages.ofFrame(frameId)
     page?.gaps.keepsDocument(frameId)
     const frame = page?.frame?.tree.get(frameId)
     if (!page || !frame || !this.questions.downloads.take(page, frame)) return undefined
+    return this.#originIn(page)
+  }
+
+  #originIn(page: NativePage): DownloadOrigin {
     return { page, announce: (download) => this.from(page.partition).announce(download) }
   }
 

@@ -46,10 +46,17 @@ const fulfill = async (session: DevToolsSession, requestId: string, answer: WebA
 }
 
 /** The addresses that the application serves to its own interface documents, and to nothing else. */
+export interface FramedDocument {
+  readonly url: string
+  /** Of the frame. */
+  readonly name: string
+}
+
 export class Schemes {
   readonly #handlers = new Map<string, SchemeHandler>()
   /** What the frames of foreign origin show. */
   readonly #documents = new WeakMap<DevToolsSession, string>()
+  readonly #frames = new Map<string, FramedDocument>()
   readonly escapes = new SandboxEscapes()
   #findOutside: FindOutside = async () => undefined
   #isFrameable: (url: string) => boolean = () => false
@@ -104,6 +111,7 @@ export class Schemes {
       const target = devtools.session(sessionId)
       if (targetInfo.type === "iframe") this.escapes.watch(target, session, targetInfo.targetId)
       if (targetInfo.type === "iframe") void this.#watchFrame(devtools, target, isStartedByInterface)
+      if (targetInfo.type === "iframe") this.#note(target, targetInfo.targetId)
       else void this.#release(target)
     })
     await Promise.all([
@@ -118,6 +126,18 @@ export class Schemes {
         filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }],
       }),
     ])
+  }
+
+  #note(session: DevToolsSession, frameId: string): void {
+    session.on("Page.frameNavigated", ({ frame: { id, url, name = "" } }) => {
+      if (id === frameId) this.#frames.set(id, { url, name })
+    })
+    void session.closed.then(() => this.#frames.delete(frameId))
+  }
+
+  /** What a frame of foreign origin shows in one of the windows' own documents. */
+  documentIn(frameId: string): FramedDocument | undefined {
+    return this.#frames.get(frameId)
   }
 
   async #release(target: DevToolsSession): Promise<void> {

@@ -16,17 +16,27 @@ const pointsText = ({ redeemed, loyalty }: RegisterReply): string => {
   return loyalty ? `${spent} · +${loyalty.earned ?? 0} pts` : spent
 }
 
-type Sold = Pick<Sale, "ticketId"> & { readonly items?: ReadonlyArray<Pick<Line, "lineId" | "qty">> }
+type Items = ReadonlyArray<Pick<Line, "lineId" | "qty">>
+type Sold = Pick<Sale, "ticketId"> & { readonly items?: Items }
+
+/** The versions that the register may have had from here when another till sold the ticket, the newest last. */
+type Had = ReadonlyArray<{ readonly lines: Items }>
+
+/** What of a line the sale took from here. The rest of what was sold is another till's doing. */
+const countedIn = (lineId: string, sold: number, had: Had): number => {
+  const counts = had.map(({ lines }) => lines.find((line) => line.lineId === lineId)?.qty ?? 0)
+  return counts.includes(sold) ? sold : (counts.at(-1) ?? sold)
+}
 
 /** A ticket of what was added after the register had sold the rest, which the till learned late. */
-const addedSince = (till: Till, { ticketId, items = [] }: Sold): Ticket | null => {
+const addedSince = (till: Till, { ticketId, items = [] }: Sold, had: Had): Ticket | null => {
   const { state, newId } = till
   const ticket = state.ticket?.id === ticketId ? state.ticket : state.register.tickets[ticketId]
   const sold = new Map(items.map(({ lineId, qty }) => [lineId, qty]))
   // A register that doesn't say which lines it sold sold all of them.
   if (ticket === undefined || !isUnsaved(till, ticketId) || sold.size === 0 || sold.has(undefined as never)) return null
   const lines = ticket.lines
-    .map((line) => ({ ...line, qty: line.qty - (sold.get(line.lineId) ?? 0) }))
+    .map((line) => ({ ...line, qty: line.qty - countedIn(line.lineId, sold.get(line.lineId) ?? 0, had) }))
     .filter(({ qty }) => qty > 0)
   return lines.length === 0 ? null : { ...ticket, id: newId("tk"), no: null, discount: null, lines }
 }
@@ -63,8 +73,8 @@ const tellPage = ({ environment }: Till, reply: RegisterReply): void => {
 }
 
 /** Closes a sold ticket here, and answers whether something was added since, which then waits on a ticket of its own. */
-const closeSold = (till: Till, sale: Sold): boolean => {
-  const rest = addedSince(till, sale)
+const closeSold = (till: Till, sale: Sold, had: Had = []): boolean => {
+  const rest = addedSince(till, sale, had)
   closeTicket(till, sale.ticketId)
   till.state.ownTickets.delete(sale.ticketId)
   if (rest !== null) keepOpen(till, rest)
@@ -72,21 +82,21 @@ const closeSold = (till: Till, sale: Sold): boolean => {
 }
 
 /** A ticket that was to be saved is open no more. */
-export const closeLate = (till: Till, reply: RegisterReply, sold: Sold): void => {
+export const closeLate = (till: Till, reply: RegisterReply, sold: Sold, had: Had): void => {
   const { state, register } = till
   const isCurrent = state.ticket?.id === sold.ticketId
-  state.unconfirmedTickets.delete(sold.ticketId)
+  const mayBeOurs = state.unconfirmedTickets.delete(sold.ticketId)
   register.absorb(reply)
-  if (!closeSold(till, sold) && isCurrent) tellClosedElsewhere(till)
+  if (!closeSold(till, sold, mayBeOurs ? [] : had) && isCurrent) tellClosedElsewhere(till)
   till.render()
 }
 
 /** The same, when the register tells of its sale: by an earlier try from here, or by another till. */
-export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale: Sale }): void => {
+export const takeLateSale = (till: Till, reply: RegisterReply & { readonly sale: Sale }, had: Had): void => {
   const { ticket, unconfirmedTickets } = till.state
   const { ticketId } = reply.sale
   if (ticket?.id === ticketId && unconfirmedTickets.has(ticketId)) completeSale(till, reply)
-  else closeLate(till, reply, reply.sale)
+  else closeLate(till, reply, reply.sale, had)
 }
 
 /** Whoever went on to something else, after a settlement that got no answer, was told that there may be no sale. */

@@ -184,7 +184,7 @@ class AnyEvening {
 
 test.each([
   ...[1, 9, 11, 15, 11064].map((seed) => [seed, "tills"] as const),
-  ...[20003, 20041, 20164, 40128, 40143].map((seed) => [seed, "tabs"] as const),
+  ...[20003, 20041, 20164, 40128, 40143, 70002, 70012].map((seed) => [seed, "tabs"] as const),
 ])("whatever happens (%d) to two %s, each bill is right and each sale is paid", async (seed, places) => {
   const evening = new AnyEvening(seed, places === "tabs")
   await evening.play(30)

@@ -170,7 +170,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     await unconfirmedTickets.get(ticketId)
     const shop = await fetchState()
     if (shop === null && mayBeSold) throw new RegisterFailure("network")
-    if (shop !== null && soldTickets.isClosed(shop, ticketId, had[0], service)) return null
+    if (shop !== null && soldTickets.isClosed(shop, ticketId, had, service)) return null
     const there = shop?.tickets?.[ticketId]
     if (there === undefined || had.length === 0) return payload
     const ticket = structuredClone(payload.ticket as SentTicket)
@@ -196,8 +196,11 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     const answer = await (op === "saveTicket" ? saveLatest(entry, waited) : unlessDone(op, payload, waited))
     if (answer === null) return null
     if (!isTaken(answer)) return answer
-    if (await soldTickets.wasOpenedAgain(entry, answer.j)) return null
+    if (await soldTickets.wasOpenedAgain(entry, answer.j, queue.originOf(entry).had)) return null
     queue.remove(id)
+    // There is no doubt any more about what the register has of it from here.
+    const newer = op === "saveTicket" && queue.saveOf(subjectOf(payload))
+    if (newer) queue.setHad(newer, [payload.ticket as SentTicket])
     if (op === "voidTicket") queue.drop(subjectOf(payload))
     // A save takes the ticket to its table, too.
     for (const { id: moveId, op: other, payload: moved } of queue.entries)
@@ -261,6 +264,16 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return inOrder(subjectOf(payload), () => sendKept(entry))
   }
 
+  const save: RegisterClient["save"] = (ticketId, latest) =>
+    inOrder(ticketId, () => {
+      const ticket = latest()
+      const isKept = queue.entries.some(({ op, payload }) => op === "saveTicket" && subjectOf(payload) === ticketId)
+      const entry = keep("saveTicket", { ticket })
+      // Another tab has sent it meanwhile.
+      if (!isKept) queue.setHad(entry, [ticket])
+      return sendKept(entry)
+    })
+
   const takePoll = async (): Promise<void> => {
     const before = absorbed
     try {
@@ -300,6 +313,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     call,
     keep: (operation, payload) => void keep(operation, payload),
     send,
+    save,
     poll,
     absorb,
     setOnline,

@@ -129,6 +129,11 @@ export class OfflineQueue {
     return this.entries.some((entry) => entry.id === id)
   }
 
+  /** What waits to be saved of a ticket. */
+  saveOf(ticketId: string | undefined): OfflineQueueEntry | undefined {
+    return this.entries[this.#indexOf("saveTicket", ticketId)]
+  }
+
   remove(id: string): void {
     this.#write(this.entries.filter((entry) => entry.id !== id))
   }

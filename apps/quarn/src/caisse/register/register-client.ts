@@ -1,5 +1,6 @@
 import type { RegisterState } from "../records/register-state.ts"
 import type { LoyaltyResult, PrintDocument, RedemptionResult, Sale, ZReport } from "../records/sale.ts"
+import type { SentTicket } from "../ticket/save-ticket.ts"
 import type { OfflineQueueEntry } from "./offline-queue.ts"
 
 /** A reply's body: besides these fields any reply may carry the register's state. */
@@ -72,6 +73,8 @@ export interface RegisterClient {
    * only when the sign-in has ended.
    */
   readonly send: (operation: RegisterOperation, payload?: Payload) => Promise<RegisterAnswer>
+  /** The same for a ticket, as it is when its turn has come: what is on its way of it may bring what others did with it. */
+  readonly save: (ticketId: string, latest: () => SentTicket) => Promise<RegisterAnswer>
   /**
    * Asks one of the register's other services, as "/api/clients?q=…" or with a body to post. A reply that isn't JSON is
    * empty. Fails with a `RegisterFailure` when no answer came.

@@ -56,7 +56,7 @@ export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, po
     told.delete(aboutOf(entry))
     if (ticketId === undefined || queue.entries.some(({ payload }) => subjectOf(payload) === ticketId)) return
     const { ownTickets, saves } = till().state
-    if (!saves.has(ticketId)) ownTickets.delete(ticketId)
+    if (!saves.isUnderWay(ticketId)) ownTickets.delete(ticketId)
   }
 
   const replayEntry = async (entry: OfflineQueueEntry): Promise<Outcome> => {

@@ -18,28 +18,34 @@ export const makeSoldTickets = ({ till, request }: Options) => {
   const isClosed = (
     shop: RegisterReply,
     ticketId: string,
-    before: SentTicket | undefined,
+    had: ReadonlyArray<SentTicket>,
     service: string | undefined,
   ): boolean => {
     if (shop.tickets?.[ticketId] !== undefined) return false
     const sale = saleOf(shop.sales, ticketId)
-    if (sale !== undefined) takeLateSale(till(), { ...shop, sale })
+    const [before] = had
+    if (sale !== undefined) takeLateSale(till(), { ...shop, sale }, had)
     // The end of a service takes its sales off the list.
     else if (before?.lines.length && service !== shop.shift?.openedAt)
-      closeLate(till(), shop, { ticketId, items: before.lines })
+      closeLate(till(), shop, { ticketId, items: before.lines }, had)
     else return false
     return true
   }
 
   /** Whether a save that was just taken opened a sold ticket again, which is then closed. */
-  const wasOpenedAgain = async ({ op, payload }: OfflineQueueEntry, { sales }: RegisterReply): Promise<boolean> => {
+  const wasOpenedAgain = async (
+    { op, payload }: OfflineQueueEntry,
+    { sales }: RegisterReply,
+    had: ReadonlyArray<SentTicket>,
+  ): Promise<boolean> => {
     const ticketId = subjectOf(payload) ?? ""
     const sale = op === "saveTicket" ? saleOf(sales, ticketId) : undefined
     if (sale === undefined) return false
     // Not everybody may drop a ticket with lines.
     await request("saveTicket", { ticket: { ...(payload.ticket as object), lines: [] } })
     const { j } = await request("voidTicket", { ticketId })
-    takeLateSale(till(), { ...j, sale })
+    // What was taken just now came too late for the sale.
+    takeLateSale(till(), { ...j, sale }, had.slice(0, -1))
     return true
   }
 

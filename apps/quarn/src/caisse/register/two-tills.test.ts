@@ -87,6 +87,34 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
     { open: { t1: 5.5 }, sold: [14.5], told: ["Encaissement validé · 14,50 €", ADDED_SINCE] },
   ],
   [
+    "adds to a ticket that the other one added to and sold",
+    async (a, b) => {
+      await tapAll(a, ...BURGER, ...PAY_BY_CARD)
+      await tapAll(b, ...BURGER)
+    },
+    { open: { t1: 14.5 }, sold: [29], told: ["Encaissement validé · 29,00 €", ADDED_SINCE] },
+  ],
+  [
+    "adds to a ticket that the other one took something off and sold",
+    async (a, b) => {
+      await tapAll(a, ...WINE, `qdec:${a.pos.cur()?.lines[0]?.lineId}`, ...PAY_BY_CARD)
+      await tapAll(b, ...WINE)
+    },
+    { open: { t1: 5.5 }, sold: [5.5], told: ["Encaissement validé · 5,50 €", ADDED_SINCE] },
+  ],
+  [
+    "adds one of what the other one took one off, and goes on",
+    async (a, b) => {
+      await tapAll(a, ...BURGER)
+      await tapAll(b, "back", "table:t1")
+      await tapAll(a, ...BURGER, "back")
+      await b.tap(`qdec:${b.pos.cur()?.lines[0]?.lineId}`)
+      await b.pass(3000)
+      await tapAll(b, ...WINE, "back")
+    },
+    { open: { t1: 34.5 }, sold: [], told: [undefined, undefined] },
+  ],
+  [
     "sends a ticket to the kitchen that the other one sold",
     async (a, b) => {
       await tapAll(a, ...PAY_BY_CARD)
@@ -421,6 +449,25 @@ test("two waiters who serve the same table at once both have their say", async (
       ],
     },
   ])
+})
+
+test("what others order stays when a till's own orders arrive without an answer, again and again", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  const answers = cutOff(register, "saveTicket")
+  await tapAll(a, ...BURGER)
+  await a.pass(400)
+  answers.mockRestore()
+  await a.pass(10_000)
+  await serve(b, "t1", ...WINE)
+  const again = cutOff(register, "saveTicket")
+  await a.tap("back")
+  again.mockRestore()
+  await a.pass(10_000)
+  await tapAll(a, "table:t1", ...BURGER)
+  await a.pass(1000)
+  expect(outcomeOf(register).open).toEqual({ t1: 49 })
 })
 
 test("the kitchen hears of a dish that was added while another till sent the same", async () => {

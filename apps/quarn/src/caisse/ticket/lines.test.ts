@@ -79,7 +79,7 @@ test("an offer of the register comes onto the line and leaves it again", async (
   answerWith([{ ...line, unit: 39, base: 49, ofr: { id: "o1", name: "2 pour 78", cents: 1000 } }])
   await till.pass(400)
   expect(till.text).toContain("Offre : 2 pour 78")
-  const { ofr: _, base: __, ...plain } = { ...till.pos.cur()?.lines[0], unit: 49 }
+  const { ofr: _, base: __, ...plain } = { ...till.pos.cur()?.lines[0], unit: 49, qty: 2 }
   answerWith([plain])
   await till.tap(`qinc:${line?.lineId}`)
   await till.pass(400)

@@ -47,9 +47,8 @@ export const takeOthersChanges = <Kind extends PartialTicket>(
 export const followSave = (till: Till, there: Ticket, sent: Ticket): void => {
   const { ticket, agreed } = till.state
   if (ticket?.id !== there.id) return
-  const before = agreed.get(there.id)
   agreed.set(there.id, there)
   const shown = JSON.stringify(ticket)
-  takeOthersChanges(there, ticket, before === undefined ? [sent] : [before, sent])
+  takeOthersChanges(there, ticket, [sent])
   if (JSON.stringify(ticket) !== shown) till.render()
 }

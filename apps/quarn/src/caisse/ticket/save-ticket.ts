@@ -89,7 +89,7 @@ const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   if (closedTickets.has(ticket.id)) return NOTHING_SENT
   const shown = keepHere(till, ticket)
   try {
-    const answer = await till.register.send("saveTicket", { ticket: sentTicket(till, ticket) })
+    const answer = await till.register.save(ticket.id, () => sentTicket(till, ticket))
     if (answer.status >= 400) tellRefusal(till, answer)
     else {
       // Unless it changed again meanwhile.

@@ -60,7 +60,8 @@ export const followWaiting = (till: Till): void => {
     for (const entry of till.register.waiting())
       if (!till.register.isOwn(entry)) otherTabsTickets.add(subjectOf(entry.payload) ?? "")
     // Another tab had the register take the others, also what was changed in this one.
-    for (const id of ownTickets) if (!shown.has(id) && !saves.has(id) && !leavingTickets.has(id)) ownTickets.delete(id)
+    for (const id of ownTickets)
+      if (!shown.has(id) && !saves.isUnderWay(id) && !leavingTickets.has(id)) ownTickets.delete(id)
     till.render()
   }
   till.environment.window.addEventListener("storage", follow)

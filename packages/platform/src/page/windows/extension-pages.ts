@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { EXTENSION_FILES } from "../../shared/extension-files.ts"
+import type { FramedDocument } from "../../window/schemes.ts"
 import type { PausedRequest, RequestAnswer } from "../navigation/interception.ts"
 import type { NativePage } from "../page.ts"
 
@@ -16,6 +17,9 @@ export class ExtensionPages {
 
   /** What the extension's page with this address may use in its frame. */
   featuresFor: (page: NativePage, url: string) => ReadonlyArray<string> = () => []
+
+  /** The one that an extension's document belongs to: it lies above it, or popped up there. */
+  pageBelow: (document: FramedDocument) => NativePage | undefined = () => undefined
 
   isStandIn(loaded: string): boolean {
     return loaded.startsWith(`${this.#origin}/`)
