@@ -327,7 +327,7 @@ test("an extension's page saves what its user exports", async () => {
     "the files",
     (state) => state.downloads.length === 2 && state.downloads.every((download) => download.state === "Completed"),
   )
-  expect(downloads.map(({ path }) => path.split("/").at(-1)).sort()).toEqual(["note.txt", "vault.json"])
+  expect(downloads.map(({ name }) => name).sort()).toEqual(["note.txt", "vault.json"])
 })
 
 test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {
@@ -403,14 +403,22 @@ test("what an extension's page opens in a private profile comes to no other one"
   const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
   await browser.send({ _tag: "OpenTab", input: `${origin}/leading.html` })
   await vi.waitFor(async () => expect(await titles()).toContain("Leading"), PATIENCE)
-  await user.click(700, 200, "middle")
-  await vi.waitFor(async () => expect(await titles()).toContain("Page /middle"), PATIENCE)
-  await user.click(700, 700)
-  await vi.waitFor(async () => expect(await titles()).toContain("Page /search?action=a+b"), PATIENCE)
+  /** A page that has only just come may not be there yet for the mouse. */
+  const opensBy = (title: string, y: number, button?: string) =>
+    vi.waitFor(async () => {
+      await user.click(700, y, button)
+      await setTimeout(1_000)
+      expect(await titles()).toContain(title)
+    }, PATIENCE)
+  await opensBy("Page /middle", 200, "middle")
+  await opensBy("Page /search?action=a+b", 700)
   await browser.send({ _tag: "OpenTab", input: `${origin}/raw.html` })
   await vi.waitFor(() => expect(asked).toContain("/raw "), PATIENCE)
-  await user.click(700, 200)
-  await vi.waitFor(() => expect(asked).toContain("/opened "), PATIENCE)
+  await vi.waitFor(async () => {
+    await user.click(700, 200)
+    await setTimeout(1_000)
+    expect(asked).toContain("/opened ")
+  }, PATIENCE)
   await setTimeout(1_500)
   await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
   await browser.until("the ordinary profile", ({ profiles }) => profiles.length === 1)
