@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
+import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
 import type { BrowserState } from "@ferrune/protocol"
@@ -37,6 +38,9 @@ const telling = (found: string) =>
 const FEATURES = ["geolocation", "camera", "microphone"]
 
 const setUp = async () => {
+  // The downloads go where the desktop says, which is below the home folder.
+  vi.stubEnv("HOME", folder.path)
+  vi.stubEnv("XDG_CONFIG_HOME", join(folder.path, "config"))
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   placeExtension(

@@ -4,13 +4,19 @@ import type { PagePort } from "../../shared/page-port.ts"
 export const waitForSight = ({ ask, hear, replace, apply, refusal }: PagePort): void => {
   const Later = Promise
   const { toLowerCase } = ""
+  const { then: whenSettled } = Promise.prototype
   const isHidden = Object.getOwnPropertyDescriptor(Document.prototype, "hidden")?.get as () => boolean
   /** A program has the page, which then takes itself for shown wherever it lies. */
   let isDriven = false
   hear("driven", (news) => {
     isDriven = news === "true"
   })
-  const isInFront = () => !isDriven && !apply(isHidden, document, [])
+  /** Its user has turned away too many questions. */
+  let isSilenced = false
+  hear("silenced", (news) => {
+    isSilenced = news === "true"
+  })
+  const isInFront = () => !isDriven && !isSilenced && !apply(isHidden, document, [])
 
   let isPrinting = false
   const printLater = (print: () => unknown) => {
@@ -50,7 +56,11 @@ export const waitForSight = ({ ask, hear, replace, apply, refusal }: PagePort): 
   if (!globalThis.CredentialsContainer) return
   for (const name of ["get", "create"])
     replace(CredentialsContainer.prototype, name, (native, self, args) => {
-      if (isInFront()) return apply(native, self, args)
+      if (isInFront()) {
+        const answer = apply(native, self, args) as Promise<unknown>
+        apply(whenSettled, answer, [undefined, () => ask("turnedAway", true, () => {})])
+        return answer
+      }
       return new Later((resolve, reject) => {
         const { signal } = (args[0] ?? {}) as CredentialRequestOptions
         const leave = () => reject(signal?.reason)
