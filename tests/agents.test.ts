@@ -259,7 +259,11 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   const voucher = await agent.ask("click", { tab, ref: await refOf(tab, "Voucher") })
   expect(voucher).toMatchObject({ dialog: "prompt: Code?" })
   await agent.ask("dialog", { tab, accept: false })
-  const cancelled = { name: "bill.txt", state: "Cancelled" }
+  const elsewhere = `http://127.0.0.2:${port}/statement`
+  const led = agent.ask("tab_navigate", { tab, url: elsewhere })
+  expect(await questions.answer("Deny")).toContain(`From ${elsewhere}`)
+  await led
+  const cancelled = { state: "Cancelled" }
   await vi.waitFor(async () => expect(await lastDownload()).toMatchObject(cancelled), PATIENCE)
 })
 
