@@ -85,7 +85,10 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
 
   const fetchState = async (): Promise<RegisterReply | null> => {
     const { status, reply } = await get(till(), address())
-    return status === 200 && reply?.tickets ? reply : null
+    if (status === 200 && reply?.tickets) return reply
+    if (status === 401 || status === 403) return null
+    // Something on the way answered, or the register has trouble.
+    throw new RegisterFailure("network")
   }
 
   const soldTickets = makeSoldTickets({ till, request })
@@ -151,11 +154,12 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   const waiting = (): ReadonlyArray<OfflineQueueEntry> =>
     queue.entries.filter((entry) => !online || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS)
 
-  const keep = (op: RegisterOperation, payload: Payload): OfflineQueueEntry => {
+  const keep = (op: RegisterOperation, payload: Payload, isEmptied = false): OfflineQueueEntry => {
     const { agreed, register } = till().state
     const told = op === "saveTicket" ? agreed.get(subjectOf(payload) ?? "") : undefined
     const entry = { id: till().newId("oq"), op, payload, ts: Date.now() }
-    queue.add(entry, { had: told ? [sentTicket(till(), told)] : [], service: register.shift?.openedAt })
+    if (isEmptied) queue.addEmptied(entry)
+    else queue.add(entry, { had: told ? [sentTicket(till(), told)] : [], service: register.shift?.openedAt })
     return entry
   }
 
@@ -190,9 +194,38 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return answer
   }
 
+  /**
+   * Whoever leaves a ticket without lines never means to delete those of another till, or of another tab that has yet to
+   * send them. Answers how the shop is when there are any, else `null`.
+   */
+  const servedByOthers = async ({ payload }: OfflineQueueEntry, had: ReadonlyArray<SentTicket>) => {
+    const ticketId = subjectOf(payload) ?? ""
+    const waits = queue.saveOf(ticketId)?.payload.ticket as SentTicket | undefined
+    if (waits?.lines.length) return { ok: true }
+    const asked = order.ask(ticketId)
+    const shop = await fetchState()
+    const there = shop?.tickets?.[ticketId]
+    if (there === undefined) return null
+    const before = sentTicket(till(), copyTicket(there))
+    const ticket = { ...before, lines: [] }
+    takeOthersChanges(before, ticket, had)
+    if (ticket.lines.length === 0) return null
+    // What was taken off here is gone all the same.
+    if (JSON.stringify(ticket) !== JSON.stringify(before)) await request("saveTicket", { ticket })
+    const j = { ...shop, ok: true }
+    order.answered(j, asked)
+    return j
+  }
+
   /** Sends what is kept, which stays until the register has taken it. `null`: there is nothing to send any more. */
   const deliver = async (entry: OfflineQueueEntry, waited = false): Promise<RegisterAnswer | null> => {
     const { id, op, payload } = entry
+    const emptied = queue.emptiedOf(entry)
+    const served = emptied && (await servedByOthers(entry, emptied))
+    if (served) {
+      queue.remove(id)
+      return { status: waited ? 200 : 409, j: served }
+    }
     const answer = await (op === "saveTicket" ? saveLatest(entry, waited) : unlessDone(op, payload, waited))
     if (answer === null) return null
     if (!isTaken(answer)) return answer
@@ -264,6 +297,11 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return inOrder(subjectOf(payload), () => sendKept(entry))
   }
 
+  const dropEmptied: RegisterClient["dropEmptied"] = async (ticketId) => {
+    const entry = keep("voidTicket", { ticketId }, true)
+    return inOrder(ticketId, () => sendKept(entry))
+  }
+
   const save: RegisterClient["save"] = (ticketId, latest) =>
     inOrder(ticketId, () => {
       const ticket = latest()
@@ -313,6 +351,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     call,
     keep: (operation, payload) => void keep(operation, payload),
     send,
+    dropEmptied,
     save,
     poll,
     absorb,

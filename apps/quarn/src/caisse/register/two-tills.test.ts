@@ -269,6 +269,62 @@ test.each([
   expect(b.text).toContain("14,50 €")
 })
 
+/** Table 1 is open without an order at the first till, and the second one takes its guests' order. */
+test.each<[string, (a: TillAtWork, serves: () => Promise<void>) => Promise<void>]>([
+  [
+    "is offline",
+    async (a, serves) => {
+      await serves()
+      a.road = "away"
+      await a.tap("back")
+    },
+  ],
+  [
+    "was offline before they ordered",
+    async (a, serves) => {
+      a.road = "away"
+      await tapAll(a, "cov:+", "voidticket")
+      await serves()
+    },
+  ],
+  [
+    "has just counted them",
+    async (a, serves) => {
+      await serves()
+      a.slowness = 300
+      await tapAll(a, "cov:+", "back")
+    },
+  ],
+  [
+    "takes its own wine off again while it is offline",
+    async (a, serves) => {
+      await tapAll(a, ...WINE)
+      await a.pass(500)
+      a.road = "away"
+      await a.tap(`qdec:${a.pos.cur()?.lines[0]?.lineId}`)
+      await serves()
+      await a.tap("back")
+    },
+  ],
+])("guests keep their order when a till that knows of none leaves their table and %s", async (_, happens) => {
+  for (const reloads of [false, true]) {
+    const register = new StandInRegister(restaurant)
+    const [a, b] = [openTill(register), openTill(register)]
+    await serve(a, "t1")
+    await b.pass(8000)
+    await happens(a, () => serve(b, "t1", ...BURGER, "back"))
+    await a.pass(5000)
+    const again = reloads ? openTill(register, a.close()) : a
+    again.road = "open"
+    await again.pass(60_000)
+    expect([reloads, outcomeOf(register, again)]).toEqual([
+      reloads,
+      { open: { t1: 14.5 }, sold: [], told: [undefined] },
+    ])
+    expect(again.text).toContain("14,50 €")
+  }
+})
+
 /** The first till shows the receipt of its last sale while the second one serves table 1. */
 test.each<[string, boolean, (a: TillAtWork, b: TillAtWork) => Promise<void>, string, string]>([
   [
