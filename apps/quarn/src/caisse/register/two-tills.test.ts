@@ -526,6 +526,20 @@ test("what others order stays when a till's own orders arrive without an answer,
   expect(outcomeOf(register).open).toEqual({ t1: 49 })
 })
 
+test("a till goes on hearing of a ticket whose last change was only taken at the second try", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  register.refusals.set("saveTicket", [503, {}])
+  await serve(a, "t1", ...BURGER)
+  await a.tap("back")
+  register.refusals.clear()
+  await a.pass(30_000)
+  await serve(b, "t1", ...BURGER, "back")
+  await a.pass(30_000)
+  await tapAll(a, "table:t1", ...PAY_BY_CARD)
+  expect(outcomeOf(register)).toEqual({ open: {}, sold: [29], told: [] })
+})
+
 test("the kitchen hears of a dish that was added while another till sent the same", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]
