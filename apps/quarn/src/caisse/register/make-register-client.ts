@@ -91,6 +91,16 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     throw new RegisterFailure("network")
   }
 
+  /** The state as an answer to what was to be done `about` a ticket. */
+  const answerOfState = async (about?: string): Promise<RegisterReply | null> => {
+    const asked = order.ask(about)
+    const shop = await fetchState()
+    if (shop === null) return null
+    const j = { ...shop, ok: true }
+    order.answered(j, asked)
+    return j
+  }
+
   const soldTickets = makeSoldTickets({ till, request })
 
   /**
@@ -104,11 +114,8 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   ): Promise<RegisterAnswer> => {
     const answer = await request(operation, payload)
     if (answer.status < 400 || !SEEN_WHEN_DONE.includes(operation)) return answer
-    const asked = order.ask(subjectOf(payload))
-    const shop = await fetchState().catch(() => null)
-    if (shop === null || !(isDone(shop, operation, payload) || (waited && isSold(shop, payload)))) return answer
-    const j = { ...shop, ok: true }
-    order.answered(j, asked)
+    const j = await answerOfState(subjectOf(payload)).catch(() => null)
+    if (j === null || !(isDone(j, operation, payload) || (waited && isSold(j, payload)))) return answer
     return { status: 200, j }
   }
 
@@ -198,12 +205,14 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
    * Whoever leaves a ticket without lines never means to delete those of another till, or of another tab that has yet to
    * send them. Answers how the shop is when there are any, else `null`.
    */
-  const servedByOthers = async ({ payload }: OfflineQueueEntry, had: ReadonlyArray<SentTicket>) => {
+  const servedByOthers = async (
+    { payload }: OfflineQueueEntry,
+    had: ReadonlyArray<SentTicket>,
+  ): Promise<RegisterReply | null> => {
     const ticketId = subjectOf(payload) ?? ""
     const waits = queue.saveOf(ticketId)?.payload.ticket as SentTicket | undefined
     if (waits?.lines.length) return { ok: true }
-    const asked = order.ask(ticketId)
-    const shop = await fetchState()
+    const shop = await answerOfState(ticketId)
     const there = shop?.tickets?.[ticketId]
     if (there === undefined) return null
     const before = sentTicket(till(), copyTicket(there))
@@ -212,19 +221,25 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     if (ticket.lines.length === 0) return null
     // What was taken off here is gone all the same.
     if (JSON.stringify(ticket) !== JSON.stringify(before)) await request("saveTicket", { ticket })
-    const j = { ...shop, ok: true }
-    order.answered(j, asked)
-    return j
+    return shop
+  }
+
+  /** Clearing the reservation of guests who were seated meanwhile would free their table. */
+  const seatedMeanwhile = async ({ payload }: OfflineQueueEntry): Promise<RegisterReply | null> => {
+    const shop = await answerOfState()
+    return shop?.tables?.[String(payload.tableId)]?.ticketId ? shop : null
   }
 
   /** Sends what is kept, which stays until the register has taken it. `null`: there is nothing to send any more. */
   const deliver = async (entry: OfflineQueueEntry, waited = false): Promise<RegisterAnswer | null> => {
     const { id, op, payload } = entry
     const emptied = queue.emptiedOf(entry)
-    const served = emptied && (await servedByOthers(entry, emptied))
-    if (served) {
+    const inUse = emptied
+      ? await servedByOthers(entry, emptied)
+      : op === "clearReserve" && (await seatedMeanwhile(entry))
+    if (inUse) {
       queue.remove(id)
-      return { status: waited ? 200 : 409, j: served }
+      return { status: emptied && !waited ? 409 : 200, j: inUse }
     }
     const answer = await (op === "saveTicket" ? saveLatest(entry, waited) : unlessDone(op, payload, waited))
     if (answer === null) return null

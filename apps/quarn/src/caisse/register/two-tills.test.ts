@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
-import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
+import { type Road, storage, TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
@@ -323,6 +323,26 @@ test.each<[string, (a: TillAtWork, serves: () => Promise<void>) => Promise<void>
     ])
     expect(again.text).toContain("14,50 €")
   }
+})
+
+test.each<[string, Road, ReadonlyArray<string>, number]>([
+  ["cancels their reservation", "open", ["res-clear"], 14.5],
+  ["cancelled it during an outage", "away", ["res-clear"], 14.5],
+  ["seats them, too", "open", ["res-seat", ...WINE], 20],
+])("guests who were seated keep their table when another till %s", async (_, road, taps, total) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await tapAll(a, "table:t1", "reserve-from", "res-save")
+  await b.pass(8000)
+  for (const till of [a, b]) await till.tap("table:t1")
+  b.road = road
+  if (road === "away") await tapAll(b, ...taps)
+  await tapAll(a, "res-seat", ...BURGER, "back")
+  if (road === "open") await tapAll(b, ...taps)
+  b.road = "open"
+  await b.pass(60_000)
+  expect([outcomeOf(register).open, register.tables.get("t1")?.status]).toEqual([{ t1: total }, "occupied"])
+  expect(b.notices).toEqual([])
 })
 
 /** The first till shows the receipt of its last sale while the second one serves table 1. */
