@@ -87,8 +87,10 @@ export const voidTicket = (till: Till, ticketId: string, isEmpty: boolean): Prom
 /** Puts the current ticket out of hand, for the register to drop. */
 export const letGo = (till: Till, { id, tableId, lines }: Ticket): void => {
   // Once the register knows what was taken off here, all that it still has is another till's.
-  if (lines.length === 0) setTicket(till, null)
-  else if (tableId === null) closeTicket(till, id)
+  if (lines.length === 0) {
+    setTicket(till, null)
+    if (tableId === null) Object.assign(till.state.register, withoutTicket(till.state.register, id))
+  } else if (tableId === null) closeTicket(till, id)
   else dropTicket(till)
 }
 
