@@ -502,6 +502,24 @@ test.each<[string, (wine: string) => ReadonlyArray<string>, string, number]>([
   expect(register.sales).toMatchObject([{ total, payments: [{ amount: total }] }])
 })
 
+test("guests get back what they paid for something that another till takes off while they pay", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER, ...WINE)
+  await b.pass(8000)
+  await b.tap("table:t1")
+  await tapAll(a, "topay", "pm:card")
+  a.distance = 500
+  await a.tap("settle")
+  await a.pass(600)
+  await b.tap(`qdec:${b.pos.cur()?.lines[1]?.lineId}`)
+  await b.pass(3000)
+  expect([register.sales.map(({ total }) => total), a.notices]).toEqual([
+    [14.5],
+    ["Encaissement validé · 14,50 €", "La note a changé sur une autre caisse. Trop perçu, à rendre : 5,50 €."],
+  ])
+})
+
 test("two waiters who serve the same table at once both have their say", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]
