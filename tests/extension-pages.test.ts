@@ -1,9 +1,11 @@
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
+import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
-import { expect, test, vi } from "vitest"
+import type { BrowserState } from "@ferrune/protocol"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
 import { eventually, PATIENCE } from "./patience.ts"
@@ -19,7 +21,12 @@ const questions = questionsOf(() => browser)
 let browser: DrivenBrowser
 let told: unknown
 
+/** Each with the cookies that came with it. */
+const asked: Array<string> = []
+
 const server = createServer(async (request, response) => {
+  asked.push(`${request.url} ${request.headers.cookie ?? ""}`)
+  if (request.url === "/sign-in") response.setHeader("set-cookie", "user=1")
   if (request.url === "/told") told = JSON.parse(await text(request))
   response.setHeader("content-type", "text/html").end(`<title>Page ${request.url}</title>`)
 })
@@ -31,6 +38,9 @@ const telling = (found: string) =>
 const FEATURES = ["geolocation", "camera", "microphone"]
 
 const setUp = async () => {
+  // The downloads go where the desktop says, which is below the home folder.
+  vi.stubEnv("HOME", folder.path)
+  vi.stubEnv("XDG_CONFIG_HOME", join(folder.path, "config"))
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   placeExtension(
@@ -42,6 +52,8 @@ const setUp = async () => {
       host_permissions: ["http://127.0.0.1/*"],
       action: { default_popup: "plain.html" },
       background: { service_worker: "worker.js" },
+      // The other extension is read before this one.
+      padding: " ".repeat(5_000_000),
     },
     {
       "worker.js": `
@@ -63,6 +75,15 @@ const setUp = async () => {
         chrome.runtime.getContexts({ contextTypes: ["POPUP"] }).then((found) => { popups = found.length })
         const isKnown = () => popups === 1 && chrome.extension.getViews({ type: "popup" })[0] === window
         ${telling(`[document.activeElement.localName, isKnown() && document.hasFocus(), document.querySelector("input").value]`)}`,
+      "leading.html": `<title>Leading</title><style>* { margin: 0 } a, button { display: block; width: 100vw; height: 45vh }</style>
+        <a href="${at("middle")}">Link</a>
+        <form target="_blank" action="${at("search")}"><input name="action" value="a b" hidden><button>Search</button></form>`,
+      // Its first comment keeps our script out.
+      "raw.html": `<!-- <head> --><!doctype html><title>Raw</title><script src="raw.js"></script>`,
+      "raw.js": `chrome.runtime.setUninstallURL?.("${at("left")}")
+        fetch("${at("raw")}")
+        onclick = () => open("${at("opened")}")`,
+      "large.html": `<body style="margin: 0; width: 800px; height: 600px">`,
       "asking.html": `<title>Asking</title><body><script src="asking.js"></script>`,
       "asking.js": `const inner = document.body.appendChild(document.createElement("iframe")).contentWindow
         for (let i = 0; i < 100; i++) for (const name of ["alert", "print"]) inner[name]()
@@ -113,6 +134,11 @@ const tearDown = async () => {
 }
 share(setUp, tearDown)
 
+test("extensions' buttons stand in the same order after each start", async () => {
+  const { extensions } = await browser.until("both", (state) => state.extensions.length === 2)
+  expect(extensions.map(({ name }) => name)).toEqual(["Pages", "Neighbour"])
+})
+
 test("an extension's page may use what came with the extension, and what the user grants it", async () => {
   const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Own page"))
   await eventually(() => told, ["geolocation"])
@@ -161,6 +187,15 @@ test("a site that takes the place of an extension's page gets what is typed ther
   }, PATIENCE)
 })
 
+/** Nothing while it isn't seen. */
+const popupPlace = async (): Promise<ReadonlyArray<number>> => {
+  const expression = `[...document.querySelectorAll(".extension-popup")].filter(({ style }) => style.visibility === "visible")
+    .flatMap((popup) => { const { x, y } = popup.getBoundingClientRect(); return [x, y] })`
+  const parameters = { expression, returnByValue: true }
+  const found = await browser.ask({ _tag: "Input", method: "Runtime.evaluate", parameters })
+  return (found as { readonly result: { readonly value: ReadonlyArray<number> } }).result.value
+}
+
 test("a popup's field has the keyboard at once, and its links open what the extension wants", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("start") })
@@ -171,14 +206,42 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   await eventually(() => told, ["input", true, ""])
   await user.type("abc")
   await eventually(() => told, ["input", true, "abc"])
-  const expression = `(({ x, y }) => [x, y])(document.querySelector(".extension-popup").getBoundingClientRect())`
-  const parameters = { expression, returnByValue: true }
-  const found = await browser.ask({ _tag: "Input", method: "Runtime.evaluate", parameters })
-  const [x = 0, y = 0] = (found as { readonly result: { readonly value: ReadonlyArray<number> } }).result.value
+  const [x = 0, y = 0] = await popupPlace()
   await user.click(x + 20, y + 50)
   const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
   await vi.waitFor(async () => expect(await titles()).toContain("Page /linked"), PATIENCE)
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
+})
+
+test("what is typed after a popup closed goes to the field that it was opened from", async () => {
+  await browser.closeTabs()
+  const code = `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(
+    document.querySelector('.extension-button[aria-label="Pages"]').getBoundingClientRect())`
+  for (const path of ["one", "two", "three"]) {
+    await browser.send({ _tag: "OpenTab", input: at(path) })
+    const { activeTabId: id } = await browser.until(path, ({ tabs, activeTabId }) =>
+      tabs.some((tab) => tab.id === activeTabId && tab.title === `Page /${path}`),
+    )
+    const field = `document.body.innerHTML = '<input style="position: fixed; inset: 0">'; 1`
+    await browser.runInPage(id!, field)
+    await setTimeout(500)
+    await user.click(700, 400)
+    await user.type("a")
+    const [x = 0, y = 0] = (await browser.ask({
+      _tag: "RunInInterface",
+      code,
+      overlay: false,
+    })) as ReadonlyArray<number>
+    await user.click(x, y)
+    await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
+    await setTimeout(500)
+    await user.press("Escape")
+    await vi.waitFor(async () => expect(await popupPlace()).toEqual([]), PATIENCE)
+    await setTimeout(300)
+    await user.type("b")
+    await setTimeout(200)
+    expect(await browser.runInPage(id!, "document.querySelector('input').value")).toBe("ab")
+  }
 })
 
 test("no popup lies over what a site asks its user", async () => {
@@ -194,6 +257,31 @@ test("no popup lies over what a site asks its user", async () => {
   expect(told).toEqual([expect.any(String), false, ""])
   await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt!.id, answer: "Dismiss" })
   await eventually(() => told, ["input", true, ""])
+})
+
+test("a popup that an extension opens leaves the address in sight, however small the window is", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("small") })
+  await browser.until("the page", ({ tabs }) => tabs[0]?.title === "Page /small")
+  const run = (code: string) => browser.ask({ _tag: "RunInWorker", name: "Pages", code: `${code}.then(() => 1)` })
+  onTestFinished(async () => {
+    await browser.send({ _tag: "SetAddressBar", place: "Unified" })
+    await run(`chrome.action.setPopup({ popup: "plain.html" })`)
+    await run("chrome.windows.update(-2, { width: 1440, height: 900 })")
+  })
+  await run("chrome.windows.update(-2, { width: 816, height: 616 })")
+  await run(`chrome.action.setPopup({ popup: "large.html" })`)
+  for (const place of ["Unified", "Sidebar"] as const) {
+    await browser.send({ _tag: "SetAddressBar", place })
+    await setTimeout(500)
+    await run("chrome.action.openPopup()")
+    await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
+    await setTimeout(500)
+    const [x = 0, y = 0] = await popupPlace()
+    const { sidebarWidth } = await browser.state()
+    expect(place === "Sidebar" ? x >= sidebarWidth : y > 40).toBe(true)
+    await run("chrome.action.openPopup()")
+  }
 })
 
 test("an extension's page neither hears nor copies while the user is elsewhere, also when it was clicked and written anew", async () => {
@@ -243,7 +331,7 @@ test("an extension's page saves what its user exports", async () => {
     "the files",
     (state) => state.downloads.length === 2 && state.downloads.every((download) => download.state === "Completed"),
   )
-  expect(downloads.map(({ path }) => path.split("/").at(-1)).sort()).toEqual(["note.txt", "vault.json"])
+  expect(downloads.map(({ name }) => name).sort()).toEqual(["note.txt", "vault.json"])
 })
 
 test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {
@@ -261,7 +349,7 @@ test("an extension's page in the background lays nothing over the window, and as
   await browser.until("the page alone", ({ overlay }) => overlay === null)
   expect(told).toBeUndefined()
   await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
-  expect(await questions.press("OK")).toContain("Pages saysReally?")
+  expect(await questions.press("OK")).toContain("The extension “Pages” saysReally?")
   await eventually(() => told, true)
 })
 
@@ -301,4 +389,44 @@ test("an extension is told in which frame its menu was opened, unless that shows
   await vi.waitFor(async () => expect(await choose()).toEqual([at("inner"), at("inner")]), PATIENCE)
   expect(await choose("/other")).toBeUndefined()
   await vi.waitFor(async () => expect(await choose()).toEqual([at("other"), at("other")]), PATIENCE)
+})
+
+test("what an extension's page opens in a private profile comes to no other one", async () => {
+  await browser.closeTabs()
+  for (const path of ["sign-in", "account"]) {
+    await browser.send({ _tag: "OpenTab", input: at(path) })
+    await browser.until(path, ({ tabs }) => tabs.some(({ title }) => title === `Page /${path}`))
+  }
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  const loaded = ({ profiles, tabs, overlay }: BrowserState) =>
+    profiles.length === 2 && overlay !== null && tabs.some(({ title }) => title === "Own page")
+  const { extensions } = await browser.until("the private profile", loaded)
+  const { origin } = extensions.find(({ id }) => id === ID)!
+  await browser.send({ _tag: "CloseOverlay" })
+  await browser.until("the page alone", ({ overlay }) => overlay === null)
+  const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
+  await browser.send({ _tag: "OpenTab", input: `${origin}/leading.html` })
+  await vi.waitFor(async () => expect(await titles()).toContain("Leading"), PATIENCE)
+  /** A page that has only just come may not be there yet for the mouse. */
+  const opensBy = (title: string, y: number, button?: string) =>
+    vi.waitFor(async () => {
+      await user.click(700, y, button)
+      await setTimeout(1_000)
+      expect(await titles()).toContain(title)
+    }, PATIENCE)
+  await opensBy("Page /middle", 200, "middle")
+  await opensBy("Page /search?action=a+b", 700)
+  await browser.send({ _tag: "OpenTab", input: `${origin}/raw.html` })
+  await vi.waitFor(() => expect(asked).toContain("/raw "), PATIENCE)
+  await vi.waitFor(async () => {
+    await user.click(700, 200)
+    await setTimeout(1_000)
+    expect(asked).toContain("/opened ")
+  }, PATIENCE)
+  await setTimeout(1_500)
+  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+  await browser.until("the ordinary profile", ({ profiles }) => profiles.length === 1)
+  await setTimeout(2_000)
+  expect(asked.filter((one) => /left|opened|middle|search/.test(one) && !one.endsWith(" "))).toEqual([])
+  expect(asked).not.toContain("/left ")
 })

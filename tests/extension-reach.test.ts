@@ -5,8 +5,9 @@ import { placeExtension } from "./extension-files.ts"
 import { eventually, PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 
-/** Without any site, and with one of two. */
+/** Without any site, with one of two, and with all. */
 const BARE = "abcdefghijklmnopabcdefghijklmnop"
+const WIDE = "aabbccddeeffgghhaabbccddeeffgghh"
 const SITE = "ponmlkjihgfedcbaponmlkjihgfedcba"
 
 const folder = freshFolder()
@@ -34,6 +35,8 @@ const place = (id: string, name: string, rights: object): void =>
           if (ask) helper.then((id) => chrome.runtime.sendMessage(id, ask)).then(respond)
           return ask !== undefined
         })`,
+      "early.js": `document.documentElement.dataset.early = "there"`,
+      "late.js": `document.documentElement.dataset.late = "there"`,
       "page.js": `chrome.runtime.onMessage.addListener((message, _, respond) => {
         if (typeof message === "string") respond("heard " + message)
       })`,
@@ -45,8 +48,16 @@ const setUp = async () => {
   site = await startSite()
   place(BARE, "Bare", { permissions: ["activeTab", "declarativeContent", "scripting"], commands })
   place(SITE, "Allowed", { permissions: ["scripting", "activeTab"], host_permissions: ["http://127.0.0.1/*"] })
+  place(WIDE, "Wide", {
+    permissions: ["scripting", "activeTab", "declarativeNetRequestWithHostAccess"],
+    host_permissions: ["<all_urls>"],
+    content_scripts: [
+      { matches: ["<all_urls>"], js: ["early.js"], run_at: "document_start", world: "MAIN" },
+      { matches: ["*://*.google.com/*", "https://other.example/*"], js: ["late.js"] },
+    ],
+  })
   browser = await DrivenBrowser.start(folder.path)
-  for (const name of ["Bare", "Allowed"]) await tabOf(name)
+  for (const name of ["Bare", "Allowed", "Wide"]) await tabOf(name)
 }
 
 const tearDown = async () => {
@@ -206,4 +217,31 @@ test("an extension neither closes nor moves the user's pins, and leads none away
     { url: addressOf("bank", "localhost"), title: "Page bank" },
     { url: site.url("chosen"), title: "Page chosen" },
   ])
+})
+
+test("no extension gets into the pages that install others, whatever it may reach", async () => {
+  const rule = {
+    id: 1,
+    action: { type: "redirect", redirect: { url: site.url("led") } },
+    condition: { urlFilter: "/led|", resourceTypes: ["main_frame"] },
+  }
+  await ask("Wide", `chrome.declarativeNetRequest.updateSessionRules({ addRules: [${JSON.stringify(rule)}] })`)
+  const findings = async (origin: string) => {
+    await browser.ask({ _tag: "StandInFor", origin, html: `<title>At ${origin}</title>` })
+    await browser.send({ _tag: "OpenTab", input: `${origin}/` })
+    const tab = await tabOf(`At ${origin}`)
+    await pressButton(WIDE)
+    const injected = `chrome.scripting.executeScript({ target: { tabId: ${ACTIVE} }, func: () => document.title })`
+    const ran = await ask("Wide", `(await ${injected})[0].result`)
+    const marks = await browser.runInPage(tab, "JSON.stringify(document.documentElement.dataset)")
+    await browser.send({ _tag: "OpenTab", input: `${origin}/led` })
+    const led = await browser.until("the page", ({ tabs, activeTabId }) =>
+      tabs.some(({ id, title }) => id === activeTabId && /^(Page led|At )/.test(title) && id !== tab),
+    )
+    return [ran, marks, led.tabs.find(({ id }) => id === led.activeTabId)?.title]
+  }
+  const other = "https://other.example"
+  expect(await findings(other)).toEqual([`At ${other}`, '{"early":"there","late":"there"}', "Page led"])
+  const store = "https://chromewebstore.google.com"
+  expect(await findings(store)).toEqual([expect.stringContaining("Cannot access"), "{}", `At ${store}`])
 })

@@ -165,7 +165,10 @@ const ROWS = {
   alarms: ["soon 0"],
   offscreen: 2,
   notifications: "told",
-  "commands.getAll": [["look", "Alt+R"]],
+  "commands.getAll": [
+    ["look", "Alt+R"],
+    ["taken", ""],
+  ],
   "windows.getCurrent": 1,
   "action.getBadgeText": "7",
   "an API that can't be had": "undefined",

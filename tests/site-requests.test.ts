@@ -233,6 +233,43 @@ test("a sign-in may have no realm, and goes when its tab goes elsewhere", async 
   await browser.until("it is gone", (state) => state.signIn === null && state.overlay === null)
 })
 
+const AGAIN = "<script>setTimeout(() => { location.href = '?' + Math.random() })</script>"
+
+test.each([
+  ["sign-in", { "www-authenticate": "Basic" }, AGAIN],
+  ["place", {}, `<script>navigator.geolocation.getCurrentPosition(() => {}, () => location.reload())</script>`],
+])(
+  "a page that asks for the %s again and again lets its user go, and may ask when they come back to it",
+  async (_, headers, body) => {
+    const pushy = createServer((_, response) => {
+      response
+        .writeHead("www-authenticate" in headers ? 401 : 200, { "content-type": "text/html", ...headers })
+        .end(body)
+    }).listen(0, "127.0.0.1")
+    await once(pushy, "listening")
+    const isAsked = ({ signIn, prompt }: BrowserState) => signIn !== null || prompt !== null
+    const refuse = async () => {
+      if (!isAsked(await browser.state())) return false
+      await wait(200)
+      const { signIn, prompt } = await browser.state()
+      if (signIn) await browser.send({ _tag: "AnswerSignIn", id: signIn.id, credentials: null })
+      if (prompt) await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt.id, answer: "Dismiss" })
+      return signIn !== null || prompt !== null
+    }
+    await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(pushy.address() as AddressInfo).port}` })
+    let refused = 0
+    for (let looks = 0; looks < 30; looks++) {
+      if (await refuse()) refused++
+      await wait(250)
+    }
+    expect(refused).toBe(5)
+    await userOf(() => browser).click(700, 400)
+    await browser.until("it asks again", isAsked)
+    await browser.closeTabs()
+    pushy.close()
+  },
+)
+
 test("a tab that was opened for a file closes", async () => {
   const tab = await open("/", isShown)
   const { tabs } = await browser.state()

@@ -76,9 +76,9 @@ export const userOf = (browser: () => DrivenBrowser, window = 0) => {
     typeWhile: (work: Promise<unknown>) => typeWhile(work, (key) => send("Input.dispatchKeyEvent", key)),
     typeAfter: (keys: string, text: string) => rush([...stroke("rawKeyDown", keyOf(keys)), ...strokesOf(text)]),
     move: (x: number, y: number) => send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y }),
-    click: async (x: number, y: number): Promise<void> => {
+    click: async (x: number, y: number, button = "left"): Promise<void> => {
       for (const type of ["mousePressed", "mouseReleased"])
-        await send("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
+        await send("Input.dispatchMouseEvent", { type, x, y, button, clickCount: 1 })
     },
   }
 }

@@ -4,16 +4,16 @@ const heard = []
 for (const name of ["onCreated", "onUpdated", "onRemoved"])
   chrome.tabGroups[name].addListener(({ title }) => heard.push([name, title]))
 const moves = []
-chrome.tabs.onMoved.addListener((id, { fromIndex, toIndex }) => moves.push([id, `${fromIndex}-${toIndex}`]))
+chrome.tabs.onMoved.addListener((id, { fromIndex, toIndex }) => moves.push([id, fromIndex, toIndex]))
 const removed = new Set()
 chrome.tabs.onRemoved.addListener((id) => removed.add(id))
 const zooms = []
 chrome.tabs.onZoomChange.addListener(({ oldZoomFactor, newZoomFactor }) => zooms.push(oldZoomFactor, newZoomFactor))
 
-/** Three pages on top of the sidebar. */
+/** Three pages, each below the last. */
 const open = async (near) => {
   const ids = {}
-  for (const letter of "cba") {
+  for (const letter of "abc") {
     const { id } = await chrome.tabs.create({ url: new URL(`/${letter}`, near).href, active: false })
     ids[letter] = id
   }
@@ -27,7 +27,7 @@ const steps = {
     moves.length = 0
     await chrome.tabs.move(c, { index })
     await until(() => moves.length > 0)
-    const moved = [await order(), ...moves.map(([, places]) => places)]
+    const moved = [await order(), ...moves.map(([, from, to]) => `${from - index}-${to - index}`)]
     const { pinned } = await chrome.tabs.update(c, { pinned: true })
     return [...moved, pinned, await order()]
   },

@@ -86,7 +86,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   readonly apis: ReturnType<typeof makeApis>
   readonly #whole: WholePartition
   readonly #loading: NativeLoading
-  readonly #loaded = new Map<string, LoadedExtension>()
+  /** In the order of their ids: buttons and menus would stand elsewhere after each start, depending on which was read first. */
+  #loaded = new Map<string, LoadedExtension>()
   readonly #preparations = new Set<Promise<void>>()
   /** Those that Chromium is to know other rights of. */
   readonly #looks = new Set<LoadedExtension>()
@@ -178,7 +179,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     )
     dropOutdated(extension)
     void greet(extension).catch((cause: unknown) => console.warn(cause))
-    this.#loaded.set(id, extension)
+    const known = [...this.#loaded.set(id, extension)]
+    this.#loaded = new Map(known.toSorted(([one], [other]) => (one < other ? -1 : 1)))
     // A page that is made from now on has its scripts. One that is already loading would take none.
     await this.worlds.refresh(extension)
     this.#follow()

@@ -310,6 +310,7 @@ const ARGUMENTS = {
     "browsingData.removeWebSQL",
   ]),
   "clipboard.writeText": tuple(text),
+  "commands.given": tuple(texts),
   "commands.pressed": tuple(text),
   "console.log": tuple(
     oneOf("worker", "page", "content-script"),

@@ -17,15 +17,23 @@ const keysOf = (suggested: string | Readonly<Record<string, string>> | undefined
   return PLATFORM === "mac" ? keys.replace(/\bCtrl\b/, "Command").replace("MacCtrl", "Ctrl") : keys
 }
 
-export const commandsOf = (extension: LoadedExtension): ReadonlyArray<Command> =>
+/** The keys that Chromium gave, to whichever profile's copy: they work for the one on screen. */
+const given = new Set<string>()
+const keyOf = ({ id }: LoadedExtension, name: string): string => `${id} ${name}`
+
+const commandsOf = (extension: LoadedExtension): ReadonlyArray<Command> =>
   Object.entries(extension.manifest.commands ?? {}).map(([name, { description = "", suggested_key }]) => ({
     name,
     description: extension.text(description),
-    shortcut: keysOf(suggested_key),
+    shortcut: given.has(keyOf(extension, name)) ? keysOf(suggested_key) : "",
   }))
 
 export const commandsApi = (press: (id: string, command: string) => void): ApiFunctions => ({
   "commands.getAll": ({ extension }) => commandsOf(extension),
+  "commands.given": ({ extension, url = "" }, names: ReadonlyArray<string>) => {
+    if (!isWorkerFile(url)) return
+    for (const name of names) given.add(keyOf(extension, name === ACTION_COMMAND ? "_execute_action" : name))
+  },
   /** Chromium gave the keys to this copy of the extension. Its pages may tell of a click, which is no such key. */
   "commands.pressed": ({ extension, url = "" }, command: string) => {
     const isKnown = command === ACTION_COMMAND || Object.hasOwn(extension.manifest.commands ?? {}, command)

@@ -120,7 +120,9 @@ export const TABS_API: ApiFunctions = {
     const tab = caller.tabs.open(address, isActive)
     if (opener) tab.setOpener(opener.id)
     if (pinned) tab.pin(true)
-    if (typeof index === "number") tab.move(index)
+    // As in Chromium, where each comes after the last: a session would be restored upside down.
+    const isBehind = !isActive && opener === undefined && !pinned
+    if (typeof index === "number" || isBehind) tab.move(index ?? -1)
     // It has no address yet, which the extension knows anyway.
     return { ...tab.tell(), pendingUrl: address, active: isActive }
   },

@@ -32,7 +32,7 @@ export const GESTURE_MS = 5_000
 const WAKES_WITHIN_MS = 10_000
 
 /** Files and documents without an address have none, though all of them say the same of it. */
-const siteOf = (url: string): string | undefined => (/^https?:/.test(url) ? URL.parse(url)?.origin : undefined)
+const siteOf = (url: string): string | undefined => (isSite(url) ? URL.parse(url)?.origin : undefined)
 
 /** Older manifests name hosts among their permissions. */
 export const isHost = (permission: string): boolean => permission === "<all_urls>" || permission.includes("://")

@@ -203,7 +203,7 @@ const checkRegex = async (regex: object): Promise<unknown> => {
 
 /** Functions that can't leave this context as they are. */
 const mendFunctions = () => {
-  const { action, tabs, contextMenus, declarativeNetRequest, downloads, identity, browsingData } =
+  const { action, commands, tabs, contextMenus, declarativeNetRequest, downloads, identity, browsingData } =
     chrome as unknown as Record<string, Space | undefined>
   if (action) {
     action.setIcon = answering(async (details: object) => call("action.setIcon", [await pictureOf(details)]))
@@ -212,6 +212,7 @@ const mendFunctions = () => {
         call(`action.${name}`, [{ ...details, color: channelsOf(details.color) }]),
       )
   }
+  if (commands) commands.getAll = answering(() => areKeysTold.then(() => call("commands.getAll", [])))
   if (downloads)
     downloads.download = answering(async (wanted: { url: string }) =>
       call("downloads.download", [{ ...wanted, url: await withData(wanted.url) }]),
@@ -239,10 +240,20 @@ const mendFunctions = () => {
     }
 }
 
+/** Chromium keeps some keys for itself, or for another extension. */
+let areKeysTold: Promise<unknown> = Promise.resolve()
+
 /** Which profile the keys are meant for, only the main process knows. */
 const passKeysOn = ({ commands }: Record<string, Space | undefined>) => {
-  const { onCommand } = (commands ?? {}) as { onCommand?: { addListener: (listener: (name: string) => void) => void } }
+  const { onCommand, getAll } = (commands ?? {}) as {
+    onCommand?: { addListener: (listener: (name: string) => void) => void }
+    getAll?: () => Promise<ReadonlyArray<{ readonly name: string; readonly shortcut: string }>>
+  }
   onCommand?.addListener((name) => void call("commands.pressed", [name]).catch(() => {}))
+  if (getAll && Object.keys(manifest.commands ?? {}).length > 0)
+    areKeysTold = getAll()
+      .then((all) => call("commands.given", [all.flatMap(({ name, shortcut }) => (shortcut ? name : []))]))
+      .catch(() => {})
 }
 
 reportConsole(call, isWorker ? "worker" : "page")

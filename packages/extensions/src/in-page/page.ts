@@ -6,23 +6,37 @@ import { keepField } from "./keep-field.ts"
 /** What a plain link leads to elsewhere. A tab goes there itself, and no popup goes to the web. */
 const LEADS_OUT = { page: /^$/, popup: /^(file|mailto):/, inner: /^(https?|file|mailto):/ }
 
+const MIDDLE = 1
+
 /** An extension's page stands in a frame, from which no window opens and nothing else may be shown. */
 const leadLinksOut = (call: Call, kind: keyof typeof LEADS_OUT): void => {
-  const open = (url: string | URL | undefined) => {
+  const open = (url: string | URL | undefined, active = true) => {
     const address = new URL(url ?? "about:blank", document.baseURI).href
-    void call("tabs.create", [{ url: address }]).catch((cause: unknown) => console.error(cause))
+    void call("tabs.create", [{ url: address, active }]).catch((cause: unknown) => console.error(cause))
   }
   window.open = (url) => {
     open(url)
     return null
   }
-  addEventListener("click", (event) => {
+  const leadOut = (event: MouseEvent) => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
     if (!link?.href || event.defaultPrevented || link.hasAttribute("download")) return
-    const isForHere = link.target !== "_blank" && !event.ctrlKey && !event.shiftKey
+    const isForLater = event.ctrlKey || event.button === MIDDLE
+    const isForHere = link.target !== "_blank" && !isForLater && !event.shiftKey
     if (isForHere && !LEADS_OUT[kind].test(link.href)) return
     event.preventDefault()
-    open(link.href)
+    open(link.href, !isForLater || event.shiftKey)
+  }
+  addEventListener("click", leadOut)
+  addEventListener("auxclick", (event) => event.button === MIDDLE && leadOut(event))
+  addEventListener("submit", (event) => {
+    const form = event.target as HTMLFormElement
+    const [target, method, action] = ["target", "method", "action"].map((name) => form.getAttribute(name) ?? "")
+    if (event.defaultPrevented || target !== "_blank" || /^post$/i.test(method!)) return
+    event.preventDefault()
+    const url = new URL(action!, document.baseURI)
+    url.search = String(new URLSearchParams(new FormData(form, event.submitter) as never))
+    open(url)
   })
 }
 

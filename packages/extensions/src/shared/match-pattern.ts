@@ -1,4 +1,4 @@
-import { matchesPattern, partsOf } from "@ferrune/platform/shared/address-pattern.ts"
+import { isStore, matchesPattern, partsOf } from "@ferrune/platform/shared/address-pattern.ts"
 
 export { matchesGlob } from "@ferrune/platform/shared/glob.ts"
 export { matchesPattern }
@@ -32,9 +32,9 @@ export const isPattern = (pattern: unknown): boolean => typeof pattern === "stri
 /** What an extension may reach, it may reach whole: a path in such a pattern counts for nothing. */
 export const withoutPath = (pattern: string): string => pattern.replace(/^([^:]+:\/\/[^/]*\/).*$/s, "$1*")
 
-/** Files are none, nor is what the browser or an extension shows under a reserved host. */
+/** What an extension may be let into: no files, nothing that the browser or an extension shows under a reserved host, and no store. */
 export const isSite = (url: string): boolean =>
-  /^(?:https?|wss?):\/\/(?![^/?#]*\.invalid(?::\d+)?(?:[/?#]|$))/i.test(url)
+  /^(?:https?|wss?):\/\/(?![^/?#]*\.invalid(?::\d+)?(?:[/?#]|$))/i.test(url) && !isStore(url)
 
 const coversHost = (wide: string, narrow: string): boolean =>
   wide === "*" ||

@@ -81,7 +81,11 @@ for (const name of ["write", "writeText"] as const) {
 
 // To these our window is a tab like others, which any extension could end. They stay empty: Chromium gives the same ones to whoever
 // deletes them.
-const { chrome } = globalThis as { chrome?: Record<"tabs" | "windows", Record<string, unknown> | undefined> }
+const { chrome } = globalThis as {
+  chrome?: Record<"tabs" | "windows" | "runtime", Record<string, unknown> | undefined>
+}
 for (const space of [chrome?.tabs, chrome?.windows]) for (const name in space) Reflect.deleteProperty(space, name)
+// Chromium would open that page whenever it lets go of the extension, which it also does as a private profile closes.
+if (chrome?.runtime) Reflect.deleteProperty(chrome.runtime, "setUninstallURL")
 
 export {}

@@ -12,7 +12,7 @@ import { unlessGone } from "../unless-gone.ts"
 import type { NativeView } from "../window/view.ts"
 import { CollapsedFrames } from "./frames/collapsed-frames.ts"
 import type { ControlledFrame } from "./frames/controlled-frame.ts"
-import { tellDriven } from "./frames/driven-documents.ts"
+import { tellStanding } from "./frames/document-standing.ts"
 import { noteLeft, returnLate } from "./frames/focused-frames.ts"
 import type { PageFrame, PageMessage } from "./frames/frame-tree.ts"
 import { endDialogsOfRemoved } from "./frames/lasting-dialogs.ts"
@@ -29,6 +29,7 @@ import { PageActivity } from "./running/page-activity.ts"
 import { Suggestions } from "./text/suggestions.ts"
 import { ContextMenus } from "./windows/context-menus.ts"
 import { Dialogs } from "./windows/dialogs.ts"
+import { QuestionRow } from "./windows/question-row.ts"
 import { WindowOpenings } from "./windows/window-openings.ts"
 
 interface NativePageEvents {
@@ -69,6 +70,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly partition: string
   readonly openings = new WindowOpenings()
   readonly dialogs = new Dialogs()
+  readonly turnedAway = new QuestionRow(() => tellStanding(this, this.frames))
   readonly activity = new PageActivity()
   readonly gaps = new DocumentGaps((frame) => frame === this.#focused)
   readonly offers = new KeyOffers()
@@ -275,7 +277,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   setThrottled(throttled: boolean): void {
     this.#isThrottled = throttled
     if (this.#frame) this.#keepPace(this.#frame)
-    tellDriven(this, this.frames)
+    tellStanding(this, this.frames)
   }
 
   setZoom(factor: number): void {
@@ -521,7 +523,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.leaving.watch(this.pages.devtools, frame)
     this.guard()
     if (!this.#isThrottled) this.#keepPace(frame)
-    tellDriven(this, [])
+    tellStanding(this, [])
     if (this.isMuted) frame.tell("mute", { muted: true })
     if (this.zoom !== 1) frame.tell("zoom", { factor: this.zoom })
     return frame

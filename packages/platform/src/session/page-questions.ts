@@ -1,6 +1,7 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { Chromium } from "../chromium/chromium.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import { tellDriven } from "../page/frames/driven-documents.ts"
+import { tellStanding } from "../page/frames/document-standing.ts"
 import type { PageFrame, PageMessage } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
@@ -16,6 +17,10 @@ import { GESTURE_MS, NotificationGrants } from "./notifications/grants.ts"
 import { OutsideLinks } from "./outside-links.ts"
 import { type QuestionScript, questionScripts } from "./question-scripts.ts"
 import type { Credentials, NativePermissionCheck, NativeSession, NativeSignInRequest } from "./session.ts"
+
+const AT_ONCE_MS = 100
+/** A page that loads anew whenever it is refused still hears a click. */
+const PAUSE_MS = 1_000
 
 interface Asked {
   readonly permission: string
@@ -128,13 +133,27 @@ export class PageQuestions {
 
   async #ask(request: Parameters<Permissions["ask"]>[0]): Promise<boolean> {
     if (this.#unattended.has(request.page)) return false
+    const { requestPermission } = this.#sessionOf(request.page).handlers
+    const { mediaTypes = [undefined] } = request
+    if (request.page.turnedAway.isOver) {
+      const holds = mediaTypes.every((mediaType) => this.#holds({ ...request, mediaType }))
+      return holds || wait(PAUSE_MS, false)
+    }
     try {
-      const { requestPermission } = this.#sessionOf(request.page).handlers
-      return (await requestPermission?.({ mediaTypes: [], ...request })) ?? false
+      const answer = requestPermission?.({ mediaTypes: [], ...request })
+      return (answer && (await this.#counted(request.page, answer))) ?? false
     } catch (cause) {
       console.error("A permission request failed", cause)
       return false
     }
+  }
+
+  /** What has its answer at once was asked of nobody. */
+  async #counted<Answer>(page: NativePage, asked: Promise<Answer>): Promise<Answer> {
+    const askedAt = performance.now()
+    const answer = await asked
+    if (!answer && performance.now() - askedAt > AT_ONCE_MS) page.turnedAway.add()
+    return answer
   }
 
   #holds(check: NativePermissionCheck): boolean {
@@ -143,10 +162,12 @@ export class PageQuestions {
 
   async #signIn(request: NativeSignInRequest): Promise<Credentials | undefined> {
     if (this.#unattended.has(request.page)) return undefined
+    if (request.page.turnedAway.isOver) return wait(PAUSE_MS, undefined)
     try {
       const session = this.#sessionOf(request.page)
       const answer = await session.signInBefore?.(request)
-      return await (answer ? answer.credentials : session.handlers.signIn?.(request))
+      const asked = session.handlers.signIn
+      return answer ? await answer.credentials : asked && (await this.#counted(request.page, asked(request)))
     } catch (cause) {
       console.error("A sign-in request failed", cause)
       return undefined
@@ -154,7 +175,7 @@ export class PageQuestions {
   }
 
   #hear(page: NativePage, { frame, channel, payload }: PageMessage): void {
-    if (channel === "ready" && page.isDriven) tellDriven(page, [frame])
+    if (channel === "ready" && (page.isDriven || page.turnedAway.isOver)) tellStanding(page, [frame])
     if (channel !== "ask") return
     const { document } = frame
     const mayAsk = mayReachOut(payload.subject, { isClicked: payload.isClicked, isInFront: page.isInSight })
@@ -182,7 +203,9 @@ export class PageQuestions {
       case "endColor":
         return void (page.isInSight && page.frame?.host.tell("screen.endPicking"))
       case "sight":
-        return page.whenInSight().then(() => "granted")
+        return this.#untilWanted(page)
+      case "turnedAway":
+        return void page.turnedAway.add()
       case "card":
         return this.#placeCard(page, frame, details)
       case "screen":
@@ -204,6 +227,12 @@ export class PageQuestions {
         // The page's activity hears of the others.
         return undefined
     }
+  }
+
+  async #untilWanted(page: NativePage): Promise<string> {
+    await page.turnedAway.whenRested()
+    await page.whenInSight()
+    return "granted"
   }
 
   async #lookUp(page: NativePage, frame: PageFrame, name: Questions["check"]): Promise<string> {

@@ -41,3 +41,15 @@ export const matchesPattern = (pattern: string, url: string): boolean => {
     (fits(wanted.path, path) || wanted.path === `${path}/*`)
   )
 }
+
+const STORE_HOST = "chromewebstore.google.com"
+
+/** Where the pages are that install extensions. */
+export const STORE_ORIGIN = `https://${STORE_HOST}`
+
+/** No extension gets into these pages, whatever it was granted: it would install others in the user's name. */
+export const isStore = (url: string): boolean => URL.parse(url)?.hostname === STORE_HOST
+
+/** Whether an extension with these patterns gets there. */
+export const isOpenTo = (patterns: ReadonlyArray<string>, url: string): boolean =>
+  !isStore(url) && patterns.some((pattern) => matchesPattern(pattern, url))

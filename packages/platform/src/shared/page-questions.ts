@@ -38,6 +38,8 @@ export interface PageQuestions {
   /** Answered once the page is in front. */
   readonly sight: true
   readonly step: true
+  /** A sign-in by key or passkey came to nothing. */
+  readonly turnedAway: true
 }
 
 /** One question under the number by which its answer is known. */

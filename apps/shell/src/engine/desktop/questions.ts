@@ -48,8 +48,11 @@ export const showPageDialog: Pages["dialogHandler"] = async (
   { kind, message, defaultText, url },
   signal,
 ) => {
+  const extension = pages.nameOwner(url)
+  // An extension may be called like a site.
+  const speaker = extension === undefined ? URL.parse(url)?.host || "This page" : `The extension “${extension}”`
   const content: BoxContent = {
-    message: `${pages.nameOwner(url) ?? (URL.parse(url)?.host || "This page")} says`,
+    message: `${speaker} says`,
     detail: message,
     buttons: kind === "alert" ? ["OK"] : ["OK", "Cancel"],
     defaultButton: OK,

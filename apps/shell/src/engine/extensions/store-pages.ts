@@ -1,8 +1,9 @@
 import type { PartitionExtensions } from "@ferrune/extensions"
 import type { OwnQuestion } from "@ferrune/platform"
+import { STORE_ORIGIN } from "@ferrune/platform/shared/address-pattern.ts"
 import { Schema } from "effect"
 import { STORE_SCRIPT } from "./document-scripts.ts"
-import { STORE_ORIGIN, STORE_SUBJECT, type StoreAnswer, type StoreRequest } from "./shared/store-page.ts"
+import { STORE_SUBJECT, type StoreAnswer, type StoreRequest } from "./shared/store-page.ts"
 
 const decode = Schema.decodeUnknownSync(
   Schema.fromJsonString(

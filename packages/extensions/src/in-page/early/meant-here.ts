@@ -1,6 +1,7 @@
 import { matchesPattern } from "@ferrune/platform/shared/address-pattern.ts"
 import { matchesOne } from "@ferrune/platform/shared/glob.ts"
 import type { Condition, SortedPatterns } from "../../shared/condition.ts"
+import { isSite } from "../../shared/match-pattern.ts"
 
 const addressOfMaker = (): string => {
   try {
@@ -24,9 +25,8 @@ export const isMeantHere = (condition: Condition): boolean => {
   const { matches, excludes, includeGlobs, excludeGlobs, isWidened, allFrames, blank, open } = condition
   if (!allFrames && parent !== self) return false
   const url = addressFor(blank)
-  if (url === undefined) return false
+  if (url === undefined || !isSite(url)) return false
   const { hostname } = new URL(url)
-  if (hostname.endsWith(".invalid")) return false
   const labels = hostname.split(".")
   const domains = labels.map((_, index) => `|*.${labels.slice(index).join(".")}|`)
   const hits = ({ hosts, others }: SortedPatterns) =>

@@ -88,7 +88,8 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
 
 interface ShownPopup extends OpenPopup {
   readonly page: HTMLIFrameElement
-  readonly before: Element | null
+  /** What the user was in: the press on the button may have led the keyboard away from there. */
+  readonly before: HTMLElement | undefined
   readonly watch: ReturnType<typeof setInterval>
   isHeld: boolean
   hadKeyboard: boolean
@@ -105,12 +106,15 @@ const closePopup = (): void => {
   clearInterval(watch)
   popup = undefined
   page.remove()
-  if (hadKeyboard && before instanceof HTMLElement) focusView(before)
+  if (hadKeyboard && before?.isConnected) focusView(before)
   emit("extensions.popupClosed", { id })
 }
 
+const shownPages = (): ReadonlyArray<HTMLElement> =>
+  [...document.querySelectorAll<HTMLElement>(".view:not(iframe)")].filter(({ style }) => style.visibility === "visible")
+
 /** An interface document lies over the page, maybe with a question that an extension would like to put in its own words. */
-const isAsked = (): boolean => [...document.querySelectorAll<HTMLElement>(".view:not(iframe)")].some(isBuried)
+const isAsked = (): boolean => shownPages().some(isBuried)
 
 const showPopup = (): void => {
   if (popup === undefined || !popup.isSized) return
@@ -136,13 +140,14 @@ const tellShown = ({ id, page, isLoaded }: ShownPopup): void => {
 }
 
 const openPopup = (opened: OpenPopup): void => {
+  const before = popup?.before ?? viewGivenKeyboard()
   closePopup()
   const page = makeFrame(`ferrune-popup-${opened.id}`, opened, "extension-popup")
   const watch = setInterval(followPopup, CHECK_MS)
   popup = {
     ...opened,
     page,
-    before: document.activeElement,
+    before,
     watch,
     isHeld: false,
     hadKeyboard: false,
@@ -162,14 +167,18 @@ const clamp = (value: number, least: number, most: number): number => Math.max(l
 const sizePopup = ({ id, width, height }: { id: number; width: number; height: number }): void => {
   if (popup?.id !== id) return
   const { page, anchor, grows } = popup
-  const size = { width: clamp(width, LEAST, MOST.width), height: clamp(height, LEAST, MOST.height) }
-  const left = grows === "Right" ? anchor.x : anchor.x + anchor.width - size.width
+  // The address is above the button, or beside the pages where the button is not. It stays in sight, or a popup could show another.
   const top = anchor.y + anchor.height + GAP
+  const edge = Math.min(...shownPages().map((shown) => shown.getBoundingClientRect().left))
+  const least = anchor.x < edge ? MARGIN : Math.max(MARGIN, edge)
+  const wide = clamp(width, LEAST, Math.min(MOST.width, innerWidth - least - MARGIN))
+  const high = clamp(height, LEAST, Math.min(MOST.height, innerHeight - top - MARGIN))
+  const left = grows === "Right" ? anchor.x : anchor.x + anchor.width - wide
   Object.assign(page.style, {
-    width: `${size.width}px`,
-    height: `${Math.min(size.height, innerHeight - 2 * MARGIN)}px`,
-    left: `${clamp(left, MARGIN, Math.max(MARGIN, innerWidth - size.width - MARGIN))}px`,
-    top: `${clamp(top, MARGIN, Math.max(MARGIN, innerHeight - size.height - MARGIN))}px`,
+    width: `${wide}px`,
+    height: `${high}px`,
+    left: `${clamp(left, least, innerWidth - wide - MARGIN)}px`,
+    top: `${top}px`,
   })
   popup.isSized = true
   showPopup()

@@ -1,4 +1,4 @@
-import { matchesPattern } from "../../shared/address-pattern.ts"
+import { isOpenTo } from "../../shared/address-pattern.ts"
 import type { RulesOwner, RulesReach } from "../../shared/rules/applied-rule.ts"
 import type { ExtensionRules } from "../../shared/rules/judge.ts"
 import type { RuledRequest } from "../../shared/rules/rule.ts"
@@ -33,7 +33,7 @@ export const rulesFor = (partition: string): ReadonlyMap<string, Owned> => parti
 export const isVisited = (partition: string, url: string): boolean =>
   rulesFor(partition)
     .values()
-    .some(({ visited }) => visited.some((site) => matchesPattern(site, url)))
+    .some(({ visited }) => isOpenTo(visited, url))
 
 /** Until a rule needs them, the headers of requests stay where they are. */
 export const needsHeaders = (partition: string): boolean => withHeaders.has(partition)
@@ -44,7 +44,7 @@ export const whenHeadersNeeded = (run: (partition: string) => void): void => {
 
 const makeOwned = (): Owned => {
   const reaches = (url: string, page: number) =>
-    owned.sites.some((site) => matchesPattern(site, url)) || url.startsWith(`${owned.called.get(page)}/`)
+    isOpenTo(owned.sites, url) || url.startsWith(`${owned.called.get(page)}/`)
   const owned: Owned = {
     sets: new Map(),
     sites: [],

@@ -185,6 +185,7 @@ interface AskedRequest {
   readonly partition: string
   readonly url: string
   readonly initiator: string
+  readonly asker?: string
   readonly method: string
   readonly page: number
   /** Of a request for anything but a page. */

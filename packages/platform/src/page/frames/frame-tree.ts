@@ -189,7 +189,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     this.#retractions.push(
       () =>
         void added.then(
-          (known) => known && unlessGone(session.send("Page.removeScriptToEvaluateOnNewDocument", known)),
+          // One that was added while the document changed may be lost already.
+          (known) => known && session.send("Page.removeScriptToEvaluateOnNewDocument", known).catch(() => {}),
         ),
     )
   }

@@ -8,7 +8,7 @@ import { whileDrawn } from "../pictures/capture.ts"
 import { isBeyondView, pictureWhole } from "../pictures/whole-picture.ts"
 import { clickWithin } from "../running/meant-click.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
-import { tellDriven } from "./driven-documents.ts"
+import { tellStanding } from "./document-standing.ts"
 import type { FrameTree } from "./frame-tree.ts"
 import { PageConnection } from "./page-connection.ts"
 
@@ -48,13 +48,13 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
           const method = dialog ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"
           this.emit("message", { method, params: { type: dialog?.kind, message: dialog?.message } })
         })
-        tellDriven(page, page.frames)
+        tellStanding(page, page.frames)
         this.#listen(session)
       },
       lost: () => {
         void this.#holdChoosers(false)
         page.dialogs.drive(undefined)
-        tellDriven(page, page.frames)
+        tellStanding(page, page.frames)
         this.emit("detached", undefined)
       },
     })

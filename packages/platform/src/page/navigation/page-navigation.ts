@@ -274,6 +274,7 @@ export class PageNavigation {
 
   /** A document that is being left had its say, and answers nothing meanwhile. */
   async #mayDepart(departure: Departure, destination: string): Promise<boolean> {
+    this.#page.turnedAway.rest()
     return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure, destination)
   }
 

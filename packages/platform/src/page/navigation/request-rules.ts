@@ -1,7 +1,7 @@
 import { Emitter } from "../../emitter.ts"
 import type { HostDocument } from "../../host/host-document.ts"
 import { callOf } from "../../script-call.ts"
-import { matchesPattern } from "../../shared/address-pattern.ts"
+import { isOpenTo } from "../../shared/address-pattern.ts"
 import type { AbortedLoad } from "../../shared/host-events.ts"
 import type { AppliedRule, RulesReach } from "../../shared/rules/applied-rule.ts"
 import type { CompiledRules } from "../../shared/rules/rule-index.ts"
@@ -127,7 +127,7 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   /** Whether an extension may add something to the document there. */
   isVisited(partition: string, url: string): boolean {
     const own = this.#reaches.values().filter((reach) => reach.partition === partition)
-    return own.some(({ visited }) => visited.some((site) => matchesPattern(site, url)))
+    return own.some(({ visited }) => isOpenTo(visited, url))
   }
 
   /** Has the page's requests held against the rules, if there are any for it. */
@@ -180,7 +180,8 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
   ): Promise<{ readonly redirect: string | undefined } | undefined> {
     const host = this.#windows.all.find((window) => window.host)?.host
     const initiator = URL.parse(origin)?.hostname ?? ""
-    const asked = { partition, url, initiator, top: initiator, type, method: method.toLowerCase(), page: NO_PAGE }
+    const asker = { initiator, asker: `${origin}/`, top: initiator }
+    const asked = { partition, url, ...asker, type, method: method.toLowerCase(), page: NO_PAGE }
     const verdict = host && (await unlessGone(host.call("rules.judge", asked, PATIENCE)))
     return verdict && { redirect: OWN_PAGE.test(verdict.redirect ?? "") ? undefined : verdict.redirect }
   }

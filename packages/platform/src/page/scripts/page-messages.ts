@@ -80,6 +80,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   acted: (_, { page }) => {
     page.actedAt = performance.now()
     page.dialogs.rest()
+    page.turnedAway.rest()
     page.leaving.rest()
     page.openings.rest()
   },
@@ -100,7 +101,10 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   keyHeard: (number, { page, frame }) => page.offers.heard(number, frame),
   keyUsed: (number, { page }) => page.offers.answer(number, true),
   keyUnused: (number, { page }) => page.offers.answer(number, false),
-  printing: (_, { page }) => void unlessGone(guardPreview(page.pages.devtools)),
+  printing: (_, { page }) => {
+    page.turnedAway.add()
+    void unlessGone(guardPreview(page.pages.devtools))
+  },
   probe: (probe, place) => hearProbe(probe, place),
   typed: takeTyped,
   toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),

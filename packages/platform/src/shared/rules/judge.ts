@@ -1,3 +1,4 @@
+import { isStore } from "../address-pattern.ts"
 import { destinationOf } from "./destination.ts"
 import type { HeaderChange, RequestRule, RuledRequest } from "./rule.ts"
 import type { RuleIndex } from "./rule-index.ts"
@@ -88,6 +89,7 @@ export const judge = (
   extensions: ReadonlyMap<string, ExtensionRules>,
   allowed: ReadonlyMap<string, number>,
 ): Judgement => {
+  if (isStore(request.url)) return { headers: [], passed: [], allowed }
   const keys = keysOfRequest(request)
   const granted = new Map(allowed)
   const headers: Array<FoundRule> = []

@@ -1,5 +1,6 @@
+import { STORE_ORIGIN } from "@ferrune/platform/shared/address-pattern.ts"
 import type { PagePort } from "@ferrune/platform/shared/page-port.ts"
-import { STORE_ORIGIN, STORE_SUBJECT, type StoreAnswer, type StoreRequest } from "../shared/store-page.ts"
+import { STORE_SUBJECT, type StoreAnswer, type StoreRequest } from "../shared/store-page.ts"
 
 type Run = (...args: Array<never>) => unknown
 type Listener = (extension: object) => void

@@ -1,6 +1,3 @@
-/** Where the store's own pages are. */
-export const STORE_ORIGIN = "https://chromewebstore.google.com"
-
 /** The first word of what they ask the main process. */
 export const STORE_SUBJECT = "extensionStore"
 
