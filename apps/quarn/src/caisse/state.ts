@@ -36,8 +36,8 @@ export interface TillState {
   closing: ZClosing | null
   /** The line that the next drawing scrolls to. */
   lineToReveal: string | null
-  /** Where the pointer went down, whether the click that ends this press counts, and the sheet that the first of a row met. */
-  readonly press: { onScrim: boolean; swallowClick: boolean; sheet: string | undefined }
+  /** Where the pointer went down, whether the click that ends this press counts, and what the first of a row met. */
+  readonly press: { onScrim: boolean; swallowClick: boolean; action: string; sheet: string | undefined }
   /** A change of the ticket that will be sent in a moment. */
   pendingSave: PendingSave | null
   /**
@@ -91,7 +91,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   lastSale: null,
   closing: null,
   lineToReveal: null,
-  press: { onScrim: false, swallowClick: false, sheet: undefined },
+  press: { onScrim: false, swallowClick: false, action: "", sheet: undefined },
   pendingSave: null,
   ownTickets: new Set(),
   otherTabsTickets: new Set(),

@@ -5,7 +5,7 @@ import { eur } from "../rules/money.ts"
 import type { TillState } from "../state.ts"
 import { followRegister, letGo, voidTicket } from "../ticket/current-ticket.ts"
 import { parkedTickets } from "../ticket/parked-tickets.ts"
-import { isUnsaved, saveTicket } from "../ticket/save-ticket.ts"
+import { saveTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
 type Refusals = { readonly denied: string; readonly failed: string }
@@ -42,12 +42,11 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
     if (!till.confirm(question)) return
   }
   const { client, pay } = till.state
-  const looksEmpty = ticket.lines.length === 0 && !isUnsaved(till, ticket.id)
   // The next sale needn't wait for the register.
   letGo(till, ticket)
   till.state.view = "floor"
   till.open(null)
-  const answer = await voidTicket(till, ticket.id, looksEmpty)
+  const answer = await voidTicket(till, ticket.id, ticket.lines.length === 0)
   if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." }))
     takeBack(till, ticket, { client, pay })
   till.render()
@@ -69,7 +68,7 @@ export const deleteWaitingTicket = async (till: Till, ticketId: string): Promise
     if (!till.confirm(questionFor(ticket, whose) + note)) return
   }
   const isCurrent = till.state.ticket?.id === ticketId
-  const answer = await voidTicket(till, ticketId, ticket.lines.length === 0 && !isUnsaved(till, ticketId))
+  const answer = await voidTicket(till, ticketId, ticket.lines.length === 0)
   if (tellRefusal(till, answer, { denied, failed: "Suppression impossible. Réessayez." })) return
   if (isCurrent) till.state.sheet = null
   till.toast(`Ticket supprimé${whose}.`, "success")

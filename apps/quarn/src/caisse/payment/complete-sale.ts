@@ -64,6 +64,12 @@ const tellOtherPayments = (till: Till, { payments }: Sale, entered: ReadonlyArra
   till.toast(`La vente était déjà enregistrée : ${booked}. Le paiement saisi depuis n’est pas compté.`, "error")
 }
 
+/** Another till may have taken something off while the settlement was on its way. */
+const tellExcess = ({ toast }: Till, { payments = [], total, tip = 0 }: Sale): void => {
+  const excess = payments.reduce((sum, { amount }) => sum + centsOf(amount), -centsOf(total) - centsOf(tip))
+  if (excess > 0) toast(`La note a changé sur une autre caisse. Trop perçu, à rendre : ${eur(excess / 100)}.`, "error")
+}
+
 const tellPage = ({ environment }: Till, reply: RegisterReply): void => {
   try {
     environment.window.dispatchEvent?.(new CustomEvent("qev:sale", { detail: { sale: reply.sale, resp: reply } }))
@@ -123,6 +129,7 @@ export const completeSale = (till: Till, reply: RegisterReply): void => {
   till.open({ kind: "receipt" })
   till.toast(`Encaissement validé · ${eur(r2(sale.total + (sale.tip ?? 0)))}${pointsText(reply)}`, "success")
   tellOtherPayments(till, sale, entered)
+  tellExcess(till, sale)
   till.addOns.tell("afterSettle", reply)
   tellPage(till, reply)
 }

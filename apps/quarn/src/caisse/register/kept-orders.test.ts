@@ -130,6 +130,19 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, ReadonlyArra
     [],
   ],
   [
+    "orders for the same guests in turn with the first one",
+    async (a, b) => {
+      await b.tap("table:t1")
+      await tapAll(a, "table:t1", "cat:plats", "prod:burger")
+      await a.pass(1000)
+      await tapAll(b, ...WINE)
+      await b.pass(1000)
+      await tapAll(a, "cov:+", "back")
+    },
+    [["t1", 40]],
+    [],
+  ],
+  [
     "looks on while the first one cashes in",
     async (a) => {
       a.road = "open"

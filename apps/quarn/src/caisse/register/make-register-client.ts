@@ -85,7 +85,20 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
 
   const fetchState = async (): Promise<RegisterReply | null> => {
     const { status, reply } = await get(till(), address())
-    return status === 200 && reply?.tickets ? reply : null
+    if (status === 200 && reply?.tickets) return reply
+    if (status === 401 || status === 403) return null
+    // Something on the way answered, or the register has trouble.
+    throw new RegisterFailure("network")
+  }
+
+  /** The state as an answer to what was to be done `about` a ticket. */
+  const answerOfState = async (about?: string): Promise<RegisterReply | null> => {
+    const asked = order.ask(about)
+    const shop = await fetchState()
+    if (shop === null) return null
+    const j = { ...shop, ok: true }
+    order.answered(j, asked)
+    return j
   }
 
   const soldTickets = makeSoldTickets({ till, request })
@@ -101,11 +114,8 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   ): Promise<RegisterAnswer> => {
     const answer = await request(operation, payload)
     if (answer.status < 400 || !SEEN_WHEN_DONE.includes(operation)) return answer
-    const asked = order.ask(subjectOf(payload))
-    const shop = await fetchState().catch(() => null)
-    if (shop === null || !(isDone(shop, operation, payload) || (waited && isSold(shop, payload)))) return answer
-    const j = { ...shop, ok: true }
-    order.answered(j, asked)
+    const j = await answerOfState(subjectOf(payload)).catch(() => null)
+    if (j === null || !(isDone(j, operation, payload) || (waited && isSold(j, payload)))) return answer
     return { status: 200, j }
   }
 
@@ -151,11 +161,12 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   const waiting = (): ReadonlyArray<OfflineQueueEntry> =>
     queue.entries.filter((entry) => !online || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS)
 
-  const keep = (op: RegisterOperation, payload: Payload): OfflineQueueEntry => {
+  const keep = (op: RegisterOperation, payload: Payload, isEmptied = false): OfflineQueueEntry => {
     const { agreed, register } = till().state
     const told = op === "saveTicket" ? agreed.get(subjectOf(payload) ?? "") : undefined
     const entry = { id: till().newId("oq"), op, payload, ts: Date.now() }
-    queue.add(entry, { had: told ? [sentTicket(till(), told)] : [], service: register.shift?.openedAt })
+    if (isEmptied) queue.addEmptied(entry)
+    else queue.add(entry, { had: told ? [sentTicket(till(), told)] : [], service: register.shift?.openedAt })
     return entry
   }
 
@@ -190,9 +201,46 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return answer
   }
 
+  /**
+   * Whoever leaves a ticket without lines never means to delete those of another till, or of another tab that has yet to
+   * send them. Answers how the shop is when there are any, else `null`.
+   */
+  const servedByOthers = async (
+    { payload }: OfflineQueueEntry,
+    had: ReadonlyArray<SentTicket>,
+  ): Promise<RegisterReply | null> => {
+    const ticketId = subjectOf(payload) ?? ""
+    const waits = queue.saveOf(ticketId)?.payload.ticket as SentTicket | undefined
+    if (waits?.lines.length) return { ok: true }
+    const shop = await answerOfState(ticketId)
+    const there = shop?.tickets?.[ticketId]
+    if (there === undefined) return null
+    const before = sentTicket(till(), copyTicket(there))
+    const ticket = { ...before, lines: [] }
+    takeOthersChanges(before, ticket, had)
+    if (ticket.lines.length === 0) return null
+    // What was taken off here is gone all the same.
+    if (JSON.stringify(ticket) !== JSON.stringify(before)) await request("saveTicket", { ticket })
+    return shop
+  }
+
+  /** Clearing the reservation of guests who were seated meanwhile would free their table. */
+  const seatedMeanwhile = async ({ payload }: OfflineQueueEntry): Promise<RegisterReply | null> => {
+    const shop = await answerOfState()
+    return shop?.tables?.[String(payload.tableId)]?.ticketId ? shop : null
+  }
+
   /** Sends what is kept, which stays until the register has taken it. `null`: there is nothing to send any more. */
   const deliver = async (entry: OfflineQueueEntry, waited = false): Promise<RegisterAnswer | null> => {
     const { id, op, payload } = entry
+    const emptied = queue.emptiedOf(entry)
+    const inUse = emptied
+      ? await servedByOthers(entry, emptied)
+      : op === "clearReserve" && (await seatedMeanwhile(entry))
+    if (inUse) {
+      queue.remove(id)
+      return { status: emptied && !waited ? 409 : 200, j: inUse }
+    }
     const answer = await (op === "saveTicket" ? saveLatest(entry, waited) : unlessDone(op, payload, waited))
     if (answer === null) return null
     if (!isTaken(answer)) return answer
@@ -264,6 +312,11 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return inOrder(subjectOf(payload), () => sendKept(entry))
   }
 
+  const dropEmptied: RegisterClient["dropEmptied"] = async (ticketId) => {
+    const entry = keep("voidTicket", { ticketId }, true)
+    return inOrder(ticketId, () => sendKept(entry))
+  }
+
   const save: RegisterClient["save"] = (ticketId, latest) =>
     inOrder(ticketId, () => {
       const ticket = latest()
@@ -313,6 +366,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     call,
     keep: (operation, payload) => void keep(operation, payload),
     send,
+    dropEmptied,
     save,
     poll,
     absorb,

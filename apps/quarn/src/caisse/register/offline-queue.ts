@@ -120,12 +120,25 @@ export class OfflineQueue {
     this.#setOrigin(subjectOf(entry.payload), { ...this.originOf(entry), had: [...versions.values()] })
   }
 
+  /** Adds the drop of a ticket that was left without lines. */
+  addEmptied(entry: OfflineQueueEntry): void {
+    const save = this.saveOf(subjectOf(entry.payload))
+    this.#setOrigin(entry.id, { had: save ? this.originOf(save).had : [] })
+    this.#added.add(entry.id)
+    this.#write([...this.entries, entry])
+  }
+
+  /** What the register may still have from here of a ticket that was left without lines. */
+  emptiedOf({ id }: OfflineQueueEntry): Origin["had"] | undefined {
+    return this.#origins.value[id]?.had
+  }
+
   /** Whether this page added it, and not another tab or an earlier page. */
   isOwn({ id }: OfflineQueueEntry): boolean {
     return this.#added.has(id)
   }
 
-  has({ id }: OfflineQueueEntry): boolean {
+  has({ id }: Pick<OfflineQueueEntry, "id">): boolean {
     return this.entries.some((entry) => entry.id === id)
   }
 
@@ -146,9 +159,11 @@ export class OfflineQueue {
     if (kept.length < this.entries.length) this.#write(kept)
   }
 
-  #setOrigin(ticketId = "", origin: Origin): void {
-    const waiting = Object.entries(this.#origins.value).filter(([id]) => this.#indexOf("saveTicket", id) >= 0)
-    this.#origins.value = { ...Object.fromEntries(waiting), [ticketId]: origin }
+  /** Of a ticket that is to be saved, or an entry that drops one. */
+  #setOrigin(about = "", origin: Origin): void {
+    const isWaiting = ([id]: readonly [string, Origin]) => this.#indexOf("saveTicket", id) >= 0 || this.has({ id })
+    const waiting = Object.entries(this.#origins.value).filter(isWaiting)
+    this.#origins.value = { ...Object.fromEntries(waiting), [about]: origin }
   }
 
   #indexOf(operation: RegisterOperation, ticketId: string | undefined): number {

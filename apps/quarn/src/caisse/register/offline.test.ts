@@ -178,6 +178,19 @@ test("a cancelled sale never comes back among the open ones while the register h
   }
 })
 
+test("a sale that was emptied doesn't wait among the others while the register hears of it", async () => {
+  const { till } = openShop()
+  await till.tap("prod:shirt")
+  await till.pass(400)
+  till.slowness = 500
+  await till.tap(`qdec:${till.pos.cur()?.lines[0]?.lineId}`)
+  await till.tap("back")
+  for (let moment = 0; moment < 30; moment += 1) {
+    expect(till.text).toContain("Aucun")
+    await till.pass(100)
+  }
+})
+
 test("a ticket whose last change was refused is found again as it was left", async () => {
   const { till, register } = openShop()
   await till.tap("prod:shirt")

@@ -73,6 +73,8 @@ export interface RegisterClient {
    * only when the sign-in has ended.
    */
   readonly send: (operation: RegisterOperation, payload?: Payload) => Promise<RegisterAnswer>
+  /** Has the register drop a ticket that was left without lines. One that others have served is kept: 409. */
+  readonly dropEmptied: (ticketId: string) => Promise<RegisterAnswer>
   /** The same for a ticket, as it is when its turn has come: what is on its way of it may bring what others did with it. */
   readonly save: (ticketId: string, latest: () => SentTicket) => Promise<RegisterAnswer>
   /**
@@ -82,7 +84,7 @@ export interface RegisterClient {
   readonly ask: (address: string, body?: Payload) => Promise<RegisterAnswer>
   /** Asks for the state; never fails. */
   readonly poll: () => Promise<void>
-  /** The state as the register has it now, without taking it over; `null` when it doesn't tell. */
+  /** The state as the register has it now, without taking it over; `null` when it refuses to tell. */
   readonly fetchState: () => Promise<RegisterReply | null>
   /** Takes the state over that a reply carries. */
   readonly absorb: (reply: RegisterReply | null | undefined) => void

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
-import { storage, TillAtWork } from "../stand-in/till.fixture.ts"
+import { type Road, storage, TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
@@ -269,6 +269,82 @@ test.each([
   expect(b.text).toContain("14,50 €")
 })
 
+/** Table 1 is open without an order at the first till, and the second one takes its guests' order. */
+test.each<[string, (a: TillAtWork, serves: () => Promise<void>) => Promise<void>]>([
+  [
+    "is offline",
+    async (a, serves) => {
+      await serves()
+      a.road = "away"
+      await a.tap("back")
+    },
+  ],
+  [
+    "was offline before they ordered",
+    async (a, serves) => {
+      a.road = "away"
+      await tapAll(a, "cov:+", "voidticket")
+      await serves()
+    },
+  ],
+  [
+    "has just counted them",
+    async (a, serves) => {
+      await serves()
+      a.slowness = 300
+      await tapAll(a, "cov:+", "back")
+    },
+  ],
+  [
+    "takes its own wine off again while it is offline",
+    async (a, serves) => {
+      await tapAll(a, ...WINE)
+      await a.pass(500)
+      a.road = "away"
+      await a.tap(`qdec:${a.pos.cur()?.lines[0]?.lineId}`)
+      await serves()
+      await a.tap("back")
+    },
+  ],
+])("guests keep their order when a till that knows of none leaves their table and %s", async (_, happens) => {
+  for (const reloads of [false, true]) {
+    const register = new StandInRegister(restaurant)
+    const [a, b] = [openTill(register), openTill(register)]
+    await serve(a, "t1")
+    await b.pass(8000)
+    await happens(a, () => serve(b, "t1", ...BURGER, "back"))
+    await a.pass(5000)
+    const again = reloads ? openTill(register, a.close()) : a
+    again.road = "open"
+    await again.pass(60_000)
+    expect([reloads, outcomeOf(register, again)]).toEqual([
+      reloads,
+      { open: { t1: 14.5 }, sold: [], told: [undefined] },
+    ])
+    expect(again.text).toContain("14,50 €")
+  }
+})
+
+test.each<[string, Road, ReadonlyArray<string>, number]>([
+  ["cancels their reservation", "open", ["res-clear"], 14.5],
+  ["cancelled it during an outage", "away", ["res-clear"], 14.5],
+  ["seats them, too", "open", ["res-seat", ...WINE], 20],
+])("guests who were seated keep their table when another till %s", async (_, road, taps, total) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await tapAll(a, "table:t1", "reserve-from", "res-save")
+  await b.pass(8000)
+  for (const till of [a, b]) await till.tap("table:t1")
+  b.road = road
+  if (road === "away") await tapAll(b, ...taps)
+  await tapAll(a, "res-seat", ...BURGER, "back")
+  if (road === "open") await tapAll(b, ...taps)
+  b.road = "open"
+  await b.pass(60_000)
+  expect([outcomeOf(register).open, register.tables.get("t1")?.status]).toEqual([{ t1: total }, "occupied"])
+  expect(b.notices).toEqual([])
+})
+
 /** The first till shows the receipt of its last sale while the second one serves table 1. */
 test.each<[string, boolean, (a: TillAtWork, b: TillAtWork) => Promise<void>, string, string]>([
   [
@@ -426,6 +502,24 @@ test.each<[string, (wine: string) => ReadonlyArray<string>, string, number]>([
   expect(register.sales).toMatchObject([{ total, payments: [{ amount: total }] }])
 })
 
+test("guests get back what they paid for something that another till takes off while they pay", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER, ...WINE)
+  await b.pass(8000)
+  await b.tap("table:t1")
+  await tapAll(a, "topay", "pm:card")
+  a.distance = 500
+  await a.tap("settle")
+  await a.pass(600)
+  await b.tap(`qdec:${b.pos.cur()?.lines[1]?.lineId}`)
+  await b.pass(3000)
+  expect([register.sales.map(({ total }) => total), a.notices]).toEqual([
+    [14.5],
+    ["Encaissement validé · 14,50 €", "La note a changé sur une autre caisse. Trop perçu, à rendre : 5,50 €."],
+  ])
+})
+
 test("two waiters who serve the same table at once both have their say", async () => {
   const register = new StandInRegister(restaurant)
   const [a, b] = [openTill(register), openTill(register)]
@@ -468,6 +562,20 @@ test("what others order stays when a till's own orders arrive without an answer,
   await tapAll(a, "table:t1", ...BURGER)
   await a.pass(1000)
   expect(outcomeOf(register).open).toEqual({ t1: 49 })
+})
+
+test("a till goes on hearing of a ticket whose last change was only taken at the second try", async () => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  register.refusals.set("saveTicket", [503, {}])
+  await serve(a, "t1", ...BURGER)
+  await a.tap("back")
+  register.refusals.clear()
+  await a.pass(30_000)
+  await serve(b, "t1", ...BURGER, "back")
+  await a.pass(30_000)
+  await tapAll(a, "table:t1", ...PAY_BY_CARD)
+  expect(outcomeOf(register)).toEqual({ open: {}, sold: [29], told: [] })
 })
 
 test("the kitchen hears of a dish that was added while another till sent the same", async () => {

@@ -56,46 +56,41 @@ export const closeTicket = (till: Till, ticketId: string): void => {
   if (state.ticket?.id === ticketId) dropTicket(till)
 }
 
-const hasLinesThere = async ({ register }: Till, ticketId: string): Promise<boolean> => {
-  const shop = await register.fetchState().catch(() => null)
-  return Boolean(shop?.tickets?.[ticketId]?.lines?.length)
-}
-
 /** Whatever is on its way of the ticket arrives first: a late save would open it again. */
-const askToDrop = async (till: Till, ticketId: string, looksEmpty: boolean): Promise<RegisterAnswer> => {
+const askToDrop = async (till: Till, ticketId: string, isEmpty: boolean): Promise<RegisterAnswer> => {
   const { ownTickets, saves } = till.state
   ownTickets.add(ticketId)
   await sendPendingSave(till)
   await saves.quiet(ticketId)
-  if (looksEmpty && (await hasLinesThere(till, ticketId))) {
-    ownTickets.delete(ticketId)
-    await till.register.poll()
-    return { status: 409, j: {} }
-  }
   // The save that was taken last took the mark away.
   ownTickets.add(ticketId)
-  const answer = await till.register.send("voidTicket", { ticketId })
+  const { register } = till
+  const answer = await (isEmpty ? register.dropEmptied(ticketId) : register.send("voidTicket", { ticketId }))
   if (!answer.offline) ownTickets.delete(ticketId)
-  till.register.absorb(answer.j)
+  register.absorb(answer.j)
   if (answer.status < 400) closeTicket(till, ticketId)
   return answer
 }
 
 /**
- * Has the register drop a ticket. Its table is free once that has answered, or the ticket waits in the queue. One that only
- * `looksEmpty`, since another till serves its guests, stays.
+ * Has the register drop a ticket. Its table is free once that has answered, or the ticket waits in the queue. One that
+ * `isEmpty` here stays when another till serves its guests.
  */
-export const voidTicket = (till: Till, ticketId: string, looksEmpty = false): Promise<RegisterAnswer> => {
+export const voidTicket = (till: Till, ticketId: string, isEmpty: boolean): Promise<RegisterAnswer> => {
   const { leavingTickets } = till.state
   const answer =
-    leavingTickets.get(ticketId) ?? askToDrop(till, ticketId, looksEmpty).finally(() => leavingTickets.delete(ticketId))
+    leavingTickets.get(ticketId) ?? askToDrop(till, ticketId, isEmpty).finally(() => leavingTickets.delete(ticketId))
   leavingTickets.set(ticketId, answer)
   return answer
 }
 
 /** Puts the current ticket out of hand, for the register to drop. */
-export const letGo = (till: Till, { id, tableId }: Ticket): void => {
-  if (tableId === null) closeTicket(till, id)
+export const letGo = (till: Till, { id, tableId, lines }: Ticket): void => {
+  // Once the register knows what was taken off here, all that it still has is another till's.
+  if (lines.length === 0) {
+    setTicket(till, null)
+    if (tableId === null) Object.assign(till.state.register, withoutTicket(till.state.register, id))
+  } else if (tableId === null) closeTicket(till, id)
   else dropTicket(till)
 }
 

@@ -1,7 +1,7 @@
 import type { Till } from "../till.ts"
 import { letGo, setTicket, voidTicket } from "./current-ticket.ts"
 import { parkEntry } from "./parked-tickets.ts"
-import { isUnsaved, saveChanges } from "./save-ticket.ts"
+import { saveChanges } from "./save-ticket.ts"
 
 const showFloor = (till: Till): void => {
   till.state.view = "floor"
@@ -18,10 +18,9 @@ export const leaveTicket = async (till: Till): Promise<void> => {
     setTicket(till, null)
     return showFloor(till)
   }
-  const looksEmpty = ticket.tableId !== null && !isUnsaved(till, ticket.id)
   letGo(till, ticket)
   showFloor(till)
-  await voidTicket(till, ticket.id, looksEmpty)
+  await voidTicket(till, ticket.id, true)
   till.render()
 }
 

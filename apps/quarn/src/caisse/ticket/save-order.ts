@@ -35,11 +35,6 @@ export class SaveOrder {
     return answer
   }
 
-  /** Whether the ticket's last save is on its way or was refused: what the register takes of it meanwhile is older. */
-  has(ticketId: string): boolean {
-    return this.#last.has(ticketId)
-  }
-
   isUnderWay(ticketId: string): boolean {
     return this.#last.get(ticketId)?.ended === false
   }

@@ -80,7 +80,9 @@ const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
   const shown = listed(ticket)
   state.ownTickets.add(ticket.id)
   state.otherTabsTickets.delete(ticket.id)
-  Object.assign(state.register, withTicket(state.register, shown))
+  // A sale that is being dropped waits for nobody.
+  const isDropped = ticket.tableId === null && state.leavingTickets.has(ticket.id)
+  if (!isDropped) Object.assign(state.register, withTicket(state.register, shown))
   return shown
 }
 

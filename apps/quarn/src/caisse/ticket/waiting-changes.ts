@@ -3,6 +3,7 @@ import type { Line, Ticket } from "../records/ticket.ts"
 import { queueKey, subjectOf } from "../register/offline-queue.ts"
 import { listed, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
+import { followRegister } from "./current-ticket.ts"
 import { lineName } from "./lines.ts"
 import type { SentLine, SentTicket } from "./save-ticket.ts"
 
@@ -62,6 +63,7 @@ export const followWaiting = (till: Till): void => {
     // Another tab had the register take the others, also what was changed in this one.
     for (const id of ownTickets)
       if (!shown.has(id) && !saves.isUnderWay(id) && !leavingTickets.has(id)) ownTickets.delete(id)
+    followRegister(till)
     till.render()
   }
   till.environment.window.addEventListener("storage", follow)

@@ -68,6 +68,26 @@ test("a double click on a way to pay presses nothing on the sheet that it opened
   expect(training.till.pos.sheet()).toMatchObject({ kind: "cash", entry: "1.3" })
 })
 
+test("a double click on what removes something leaves the next one, which moves up, where it is", async () => {
+  const { training, tap } = open()
+  const press = async (action: string, clicks: number) => {
+    training.handle(control(training, action), undefined, clicks)
+    await new Promise(setImmediate)
+  }
+  tap("prod:baguette", "prod:baguette", "cat:viennoiseries", "prod:croissant", "prod:painchoc")
+  const lines = () => training.till.pos.cur()?.lines ?? []
+  const [first, second] = lines().map(({ lineId }) => `qdec:${lineId}`)
+  await press(first ?? "", 1)
+  await press(first ?? "", 2)
+  await press(second ?? "", 3)
+  expect(lines().map(({ qty }) => qty)).toEqual([1, 1])
+  const twoPayments = ["pm:cash", "cash-ok", "pm:cash", "cash-ok"]
+  for (const action of ["topay", "split:equal", "splitn:+", ...twoPayments]) await press(action, 1)
+  await press("payrm:0", 1)
+  await press("payrm:0", 2)
+  expect(training.till.root.querySelectorAll('[data-act^="payrm:"]')).toHaveLength(1)
+})
+
 test("a ticket is dropped after a question", () => {
   const { training, tap } = open()
   tap("prod:baguette", "voidticket")
