@@ -402,9 +402,9 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   /** The keys of one of its commands. */
   press(extension: LoadedExtension, command: string): void {
-    const { active } = this.tabs
     if (command === ACTION_COMMAND) this.click(extension)
     else {
+      const active = this.tabs.inHand
       // The user calls it on what they see, and not on what it has just put there.
       const isOwnDoing = active !== undefined && active.page.id === extension.broughtForward
       const tab = active && (isOwnDoing ? tellTab : openTab)(this.tabs, active, extension)

@@ -102,6 +102,12 @@ export class Tabs extends Emitter<TabsEvents> {
     return page ? [this.ofPage(page)] : this.listed
   }
 
+  /** The page that the user is in. */
+  get inHand(): AwakeTab | undefined {
+    const tab = this.inFront.find((one) => this.isActive(one))
+    return tab?.page && { ...tab, page: tab.page }
+  }
+
   #isAlone({ page, row }: ExtensionTab): boolean {
     if (page?.isPopup) return true
     const window = page?.view.window
