@@ -219,6 +219,48 @@ test("what only an agent typed is its own to lose, what the user typed there is 
     expect(await agent.ask(request, { tab: shared, ...wish })).toContain(refusal)
 })
 
+const LETTER = `<div contenteditable style="position: fixed; inset: 200px 0 0">
+  <i contenteditable=false>Your letter</i></div>`
+
+test.each([
+  ["the user's letter stays where a link leads away", "!", `<a href="/away">Go</a>`, true],
+  [
+    "and where a script does, in its own time",
+    "!",
+    `<button onclick="setTimeout(() => { location = '/away' }, 300)">Go</button>`,
+    true,
+  ],
+  ["a form sends it", "!", `<form method=post action="/away"><button>Go</button></form>`, false],
+  [
+    "a page that has sent it goes on",
+    "!",
+    `<button onclick="document.querySelector('div').textContent = ''; location = '/away'">Go</button>`,
+    false,
+  ],
+  ["what an agent wrote there is its own", "", `<a href="/away">Go</a>`, false],
+])("an agent's click in a page with rich text: %s", async (_, typed, body, isHeld) => {
+  const { tab } = await agent.ask<Status>("tab_open", { url: open("start") })
+  await turnTo(tab)
+  await browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(LETTER + body)}; 1`)
+  const textOf = () => browser.runInPage(tab, "document.querySelector('div')?.innerText ?? ''")
+  await user.click(800, 600)
+  if (typed === "") await agent.ask("type", { tab, text: "Dear" })
+  else
+    await vi.waitFor(async () => {
+      await user.type(typed)
+      expect(await textOf()).toContain(typed)
+    }, PAUSING)
+  const clicked = await agent.ask("click", { tab, ref: await refOf(tab, "Go") })
+  if (!isHeld) {
+    expect(clicked).toMatchObject({ title: "Page /away", dialog: null })
+    return
+  }
+  await eventually(() => agent.ask("tab_select", { tab }), expect.objectContaining({ dialog: "beforeunload: " }))
+  expect(await agent.ask("dialog", { tab, accept: true })).toContain("has changes of its user")
+  await agent.ask("dialog", { tab, accept: false })
+  expect(await textOf()).toContain(typed)
+})
+
 test("a page gets files, and leaves some, only when the user agrees", async () => {
   const { tab } = await openTab(open("shop"))
   const receipt = join(folder.path, "receipt.txt")

@@ -34,6 +34,8 @@ export interface FromPage {
   readonly pressed: { readonly at: number; readonly by: "Keyboard" | "Pointer" }
   readonly probe: HeardProbe
   readonly ready: true
+  /** Whether what the user typed in an editor is still there, which no later document gets back. */
+  readonly richText: boolean
   readonly signSeen: true
   readonly step: -1 | 1
   readonly suggested: Suggested | null

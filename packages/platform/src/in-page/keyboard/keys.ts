@@ -4,6 +4,7 @@ import type {} from "../driver/driver.ts"
 import { awaitOwner } from "./awaited-owner.ts"
 import { handKeyboardOn } from "./returning-keyboard.ts"
 import { keepUsersClipboard } from "./users-clipboard.ts"
+import { noteUsersText } from "./users-text.ts"
 
 /**
  * Keys that Chromium or the application may act on go to the main process before the page sees them. Those that the
@@ -59,12 +60,7 @@ export const holdKeys = (): void => {
   }
   on("control", awaitZoom)
 
-  const TYPES = /^(.|Enter|Backspace|Delete|Process|Unidentified)$/su
-  const noteTyping = (event: KeyboardEvent): void => {
-    if (ferrune.hasUsersText || !TYPES.test(event.key) || isCommandKey(event)) return
-    ferrune.hasUsersText = true
-    push("touched", true)
-  }
+  const noteTyping = noteUsersText()
 
   // The only listeners of ours that every key passes.
   listen(window, "keypress", keys.hearCharacter)

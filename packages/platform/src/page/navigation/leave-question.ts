@@ -25,6 +25,7 @@ export class LeaveQuestion {
   /** When the page objected to each departure whose request hasn't come yet: it may begin the next one before that. */
   #objections: ReadonlyArray<number> = []
   #agreedAt = NEVER
+  #objectedAt = NEVER
   #stayedAt = NEVER
   #answer: Promise<boolean> | undefined
   #closing: Promise<boolean> | undefined
@@ -39,12 +40,18 @@ export class LeaveQuestion {
     this.#detour = new WorkerDetour(devtools, watched, () => isRecent(this.#agreedAt))
     tree.main.session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return
+      this.#objectedAt = performance.now()
       if (!isRecent(this.#agreedAt)) this.#objections = [...this.#objections, performance.now()]
       this.#agreedAt = NEVER
     })
     tree.on("navigated", ({ frame }) => {
       if (frame === tree.main) this.#startOver()
     })
+  }
+
+  /** The page itself has just objected, also when that was agreed before. */
+  get hasObjected(): boolean {
+    return isRecent(this.#objectedAt)
   }
 
   /** The user does something in the page. */
@@ -100,7 +107,7 @@ export class LeaveQuestion {
   async mayGoOn(isClosing = false): Promise<boolean> {
     const hasObjected = this.#takeObjection()
     if (this.#answer) return this.#answer
-    return !hasObjected || this.#askForPage(isClosing)
+    return !hasObjected || this.askForPage(isClosing)
   }
 
   #startOver(): void {
@@ -115,7 +122,7 @@ export class LeaveQuestion {
   }
 
   /** A page that tries again and again would keep its user in the question. */
-  async #askForPage(isClosing: boolean): Promise<boolean> {
+  async askForPage(isClosing = false): Promise<boolean> {
     const isAgreed = !isRecent(this.#stayedAt) && (await this.#askOnce(isClosing, true))
     if (!isAgreed) this.#stayedAt = performance.now()
     return isAgreed

@@ -16,15 +16,18 @@ const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
 /** Whether a document request of the page's main frame goes on. */
 export const mayNavigate = async (page: NativePage, request: PausedRequest): Promise<boolean> => {
   const { url, method, isRedirect } = request
-  const { navigation, handlers, leaving, lastAct } = page
+  const { navigation, handlers, leaving, lastAct, activity } = page
   const { localFiles, extensionPages } = page.pages
   const isOwn = navigation.isOwn(url) && !isRedirect
+  // A form takes along what is there, and a server sends on only what was let go.
+  const isLedAway = lastAct.doing && !isOwn && !isRedirect && method !== "POST" && !leaving.hasObjected
   const isFromFile = localFiles.isFile(page.frame?.tree.main.url ?? "")
   if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
   if (extensionPages.isStandIn(url) && !isOwn && navigation.kind === "New") return false
   if (!isOwn && handlers.navigate?.(page.pages.toShown(url)) === "Deny") return false
   if (!(await page.pages.mayFollow(lastAct.doing, url, lastAct.askerOf(request, page.url)))) return false
   if (!(await leaving.mayRequest())) return false
+  if (isLedAway && (await activity.losesText()) && !(await leaving.askForPage())) return false
   return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
 }
 

@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises"
 import { Emitter } from "../../emitter.ts"
 import type { PageQuestion } from "../../shared/page-questions.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
@@ -16,6 +17,9 @@ const ACTIONS: Record<string, string> = {
   NextTrack: "nexttrack",
 }
 
+/** A document that is being left may just have sent what was there. */
+const TOLD_WITHIN_MS = 100
+
 /** What a page is doing, by the word of its frames. */
 export class PageActivity extends Emitter<PageActivityEvents> {
   readonly #inUse = new Set<PageFrame>()
@@ -23,7 +27,8 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   readonly #capturing = new Set<PageFrame>()
   readonly #touched = new Set<PageFrame>()
   readonly #typed = new Set<PageFrame>()
-  readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched, this.#typed]
+  readonly #richText = new Set<PageFrame>()
+  readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched, this.#typed, this.#richText]
   #tree: FrameTree | undefined
   /** The question under which the main frame waits for the next media action. */
   #awaiting: string | undefined
@@ -42,6 +47,12 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     return this.#typed.values().some((frame) => this.#inUse.has(frame))
   }
 
+  /** Whether the user's text would be lost with its document, as what is in fields isn't. */
+  async losesText(): Promise<boolean> {
+    if (this.#richText.size > 0) await setTimeout(TOLD_WITHIN_MS)
+    return this.#richText.size > 0
+  }
+
   watch(tree: FrameTree): void {
     this.#tree = tree
     this.#forget()
@@ -54,6 +65,10 @@ export class PageActivity extends Emitter<PageActivityEvents> {
 
   setInUse(frame: PageFrame, isInUse: boolean): void {
     mark(this.#inUse, frame, isInUse)
+  }
+
+  setRichText(frame: PageFrame, isHeld: boolean): void {
+    mark(this.#richText, frame, isHeld)
   }
 
   setPlaying(frame: PageFrame, isPlaying: boolean): void {
