@@ -95,6 +95,20 @@ test("what an extension blocks is blocked for a site's workers too", async () =>
   const first = await open("/first")
   for (const worker of [`new Worker("/own.js")`, `new SharedWorker("/shared.js")`])
     expect(await browser.runInPage(first, answerOf(worker))).toEqual(["blocked", "loaded"])
+  const kept = `fetch("/shared.js").then((answer) => answer.text()).then((text) => {
+    script = text.replace("location.port", location.port).replace("location.pathname", "'/kept'")
+    return 1
+  })`
+  await browser.runInPage(first, kept)
+  // On a busy machine one may come past, but not each.
+  for (const address of [
+    "URL.createObjectURL(new Blob([script]))",
+    "'data:text/javascript,' + encodeURIComponent(script)",
+  ])
+    await eventually(
+      () => browser.runInPage(first, answerOf(`new SharedWorker(${address}, { name: String(Math.random()) })`)),
+      ["blocked", "loaded"],
+    )
 
   await install(first)
   for (const tab of [first, await open("/second")]) {

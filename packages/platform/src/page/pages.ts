@@ -244,6 +244,7 @@ export class Pages extends Emitter<PagesEvents> {
     const browser = devtools.session(sessionId)
     const targets = new PageTargets(devtools, browser)
     const workers = new WorkerRequests(devtools, () => this.all, this.rules, this.interception)
+    targets.watchWorker = (worker, info) => workers.watchFirst(worker, info)
     targets.prepareWorker = (worker, { targetId, url }) =>
       Promise.all([this.prepareWorker?.(worker, url), unlessGone(workers.watch(targetId, url))])
     targets.on("popup", (target) => {

@@ -50,12 +50,18 @@ const freeOpener = async (devtools: DevTools, targetId: string): Promise<void> =
 export class PageTargets extends Emitter<PageTargetEvents> {
   /** Hears of a worker that belongs to no single page before it runs. It stays watched until the answer settles. */
   prepareWorker: ((worker: DevToolsSession, info: Protocol.Target.TargetInfo) => Promise<unknown>) | undefined
+  /** Hears of it even earlier. What it answers settles before the worker runs, and tells whether it keeps the session. */
+  watchWorker:
+    | ((worker: DevToolsSession, info: Protocol.Target.TargetInfo) => Promise<boolean | undefined> | undefined)
+    | undefined
   readonly #waiting = new Map<string, (targetId: string) => void>()
+  readonly #devtools: DevTools
   readonly #browser: DevToolsSession
   #isWatching = false
 
   constructor(devtools: DevTools, browser: DevToolsSession) {
     super()
+    this.#devtools = devtools
     this.#browser = browser
     browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = devtools.session(sessionId)
@@ -109,9 +115,12 @@ export class PageTargets extends Emitter<PageTargetEvents> {
   }
 
   async #start(worker: DevToolsSession, info: Protocol.Target.TargetInfo): Promise<void> {
-    await Promise.all([this.prepareWorker?.(worker, info), unlessGone(letRun(worker))])
+    const watched = this.watchWorker?.(worker, info)
+    const other = (watched && (await unlessGone(this.#devtools.attach(info.targetId)))) ?? worker
+    const [isKept] = await Promise.all([watched, this.prepareWorker?.(other, info), unlessGone(letRun(worker))])
     // A service worker that is watched never goes to sleep.
-    await worker.detach()
+    await other.detach()
+    if (other !== worker && !isKept) await worker.detach()
   }
 
   #change({ type, url, targetId }: Protocol.Target.TargetInfo): void {

@@ -13,7 +13,10 @@ import type { RequestRules } from "./request-rules.ts"
 const REST_CHECK_MS = 60_000
 const EXTENSION_FILE = new RegExp(`^https://[^./]+\\.${EXTENSION_FILES.replaceAll(".", "\\.")}/`)
 
-const originOf = (url: string): string | undefined => (/^https?:/.test(url) ? URL.parse(url)?.origin : undefined)
+/** What a worker of that address names as its origin: one that has no address of its own may have its page's, or none. */
+const NO_ORIGIN = "null"
+const originOf = (url: string): string | undefined =>
+  /^((blob:)?https?|data):/.test(url) ? URL.parse(url)?.origin : undefined
 
 /** A worker that passes on what its page wants sets the page's headers, and Chromium names no type. */
 const typeOf = ({ request, resourceType }: Protocol.Fetch.RequestPausedEvent): string => {
@@ -59,22 +62,44 @@ export class WorkerRequests {
     rules.on("begun", () => void unlessGone(this.#catchUp()))
   }
 
-  /** Settles when its requests pause. */
-  async watch(targetId: string, url: string): Promise<void> {
+  /**
+   * A worker that has no address of its own gets its way to the network at once, and what goes there is seen only by a session that
+   * was there before. On a busy machine one in twenty is faster all the same.
+   */
+  watchFirst(
+    worker: DevToolsSession,
+    { targetId, url }: Protocol.Target.TargetInfo,
+  ): Promise<boolean | undefined> | undefined {
+    if (/^https?:/.test(url) || originOf(url) === undefined || this.#rules.partitions.size === 0) return undefined
+    return unlessGone(this.watch(targetId, url, worker))
+  }
+
+  /** Settles when its requests pause, and gives whether they do. */
+  async watch(targetId: string, url: string, first?: DevToolsSession): Promise<boolean> {
     const origin = originOf(url)
-    if (origin === undefined || this.#watched.has(targetId) || this.#rules.partitions.size === 0) return
+    if (origin === undefined || this.#watched.has(targetId) || this.#rules.partitions.size === 0) return false
     this.#watched.add(targetId)
-    const worker = await this.#devtools.attach(targetId)
+    const worker = first ?? (await this.#devtools.attach(targetId))
     void worker.closed.then(() => this.#watched.delete(targetId))
-    const partition = await this.#partitionOf(worker)
-    if (partition === undefined || !this.#rules.partitions.has(partition)) return worker.detach()
-    worker.on("Fetch.requestPaused", (event) => void unlessGone(this.#decide(worker, partition, origin, event)))
-    await worker.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
+    const enabled = worker.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
+    const found = this.#partitionOf(worker)
+    worker.on(
+      "Fetch.requestPaused",
+      (event) => void unlessGone(found.then((partition = "") => this.#decide(worker, partition, origin, event))),
+    )
+    const [partition] = await Promise.all([found, enabled])
+    if (partition === undefined || !this.#rules.partitions.has(partition)) {
+      if (!first) await worker.detach()
+      return false
+    }
+    // It is a shared worker then, which ends with its pages, and nothing tells which those are.
+    if (origin === NO_ORIGIN) return true
     const check = setInterval(() => {
       if (this.#framesAt(partition, origin).length === 0)
         void unlessGone(this.#devtools.browser.send("Target.closeTarget", { targetId }))
     }, REST_CHECK_MS).unref()
     void worker.closed.then(() => clearInterval(check))
+    return true
   }
 
   /** Those that ran before there were rules. */
@@ -89,7 +114,8 @@ export class WorkerRequests {
 
   #framesAt(partition: string, origin: string): ReadonlyArray<PageFrame> {
     const own = this.#pages().filter((page) => page.partition === partition)
-    return own.flatMap(({ frames }) => frames.filter(({ url }) => originOf(url) === origin))
+    const isThere = ({ url }: PageFrame) => origin !== NO_ORIGIN && originOf(url) === origin
+    return own.flatMap(({ frames }) => frames.filter(isThere))
   }
 
   async #partitionOf(worker: DevToolsSession): Promise<string | undefined> {
