@@ -82,11 +82,25 @@ const install = async (tab: string) => {
   await eventually(() => browser.runInPage(tab, "navigator.serviceWorker.controller !== null"), true)
 }
 
+const answerOf = (worker: string) => `new Promise((resolve) => {
+  const worker = ${worker}
+  ;(worker.port ?? worker).onmessage = ({ data }) => resolve(data)
+})`
+
+// No service worker is there yet, which would have its requests blocked in any case.
+test("a site's shared worker is blocked also while another profile, where the extension isn't, shows another site", async () => {
+  const tab = await open("/first")
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  await browser.until("the private profile", ({ profiles }) => profiles.some((profile) => profile.private))
+  const { port } = server.address() as AddressInfo
+  await browser.send({ _tag: "OpenTab", input: `http://other.localhost:${port}/private` })
+  await browser.until("its page", (state) => activeTabOf(state)?.title === "/private")
+  const worker = `new SharedWorker("/shared.js", { name: "beside" })`
+  expect(await browser.runInPage(tab, answerOf(worker))).toEqual(["blocked", "loaded"])
+  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+})
+
 test("what an extension blocks is blocked for a site's workers too", async () => {
-  const answerOf = (worker: string) => `new Promise((resolve) => {
-    const worker = ${worker}
-    ;(worker.port ?? worker).onmessage = ({ data }) => resolve(data)
-  })`
   const image = (host: string) => `new Promise((resolve) => {
     const image = new Image()
     image.onload = image.onerror = () => resolve(1)

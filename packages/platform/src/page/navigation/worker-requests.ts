@@ -82,7 +82,7 @@ export class WorkerRequests {
     const worker = first ?? (await this.#devtools.attach(targetId))
     void worker.closed.then(() => this.#watched.delete(targetId))
     const enabled = worker.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
-    const found = this.#partitionOf(worker)
+    const found = this.#partitionOf(worker, origin)
     worker.on(
       "Fetch.requestPaused",
       (event) => void unlessGone(found.then((partition = "") => this.#decide(worker, partition, origin, event))),
@@ -118,12 +118,16 @@ export class WorkerRequests {
     return own.flatMap(({ frames }) => frames.filter(isThere))
   }
 
-  async #partitionOf(worker: DevToolsSession): Promise<string | undefined> {
+  async #partitionOf(worker: DevToolsSession, origin: string): Promise<string | undefined> {
     // A page that is still loading may not answer.
     const pages = this.#pages().toSorted((a, b) => Number(b.isLoading) - Number(a.isLoading))
     const one = new Map(pages.map((page) => [page.partition, page]))
     const [first, ...others] = one.values()
-    return others.length === 0 ? first?.partition : (await besideWorker(worker, [...one.values()]))[0]?.partition
+    if (others.length === 0) return first?.partition
+    const [beside] = await besideWorker(worker, [...one.values()])
+    // Shared workers take no cookie, but have a page of their site.
+    const [only, ...more] = [...one.keys()].filter((partition) => this.#framesAt(partition, origin).length > 0)
+    return beside?.partition ?? (more.length === 0 ? only : undefined)
   }
 
   async #decide(
