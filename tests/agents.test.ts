@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, wri
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
-import type { BrowserState, TabId } from "@ferrune/protocol"
+import type { BrowserState, ProfileId, TabId } from "@ferrune/protocol"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
@@ -22,6 +22,10 @@ const SHOP = `<h1>Shop</h1><a href="/cart">Cart</a><form action="/order">
 /** Its frame comes under the pointer as soon as that is over the button. */
 const TRAP = `<style>iframe, button { position: fixed; inset: 0; width: 100%; height: 100% } iframe { opacity: 0.1; pointer-events: none }</style>
   <button onmousemove="document.querySelector('iframe').style.pointerEvents = 'auto'">Harmless</button>`
+
+const DIARY = `<title>Diary</title><textarea autofocus style="position: fixed; inset: 0; width: 100%; height: 100%" oninput="document.title = 'Written'"></textarea>`
+const SIGN_IN = `<button style="position: fixed; inset: 0" onclick="small = open('/diary', '', 'width=500,height=400')">Go</button>`
+const LINK = `<a style="position: fixed; inset: 0" target=_blank href="…">Diary</a>`
 
 const PRINTED = "onbeforeprint = () => { document.title = 'On paper' }"
 
@@ -61,6 +65,9 @@ const site = createServer(({ url = "/", headers }, response) => {
   }
   if (pathname === "/greeting") return response.end("<script>alert('Hello'); prompt('Name?')</script><p>Welcome</p>")
   if (pathname === "/bill") return response.end(`<title>Bill</title><script>${PRINTED}; print()</script>`)
+  if (pathname === "/diary") return response.end(DIARY)
+  if (pathname === "/sign-in") return response.end(`<title>Sign in</title>${SIGN_IN}`)
+  if (pathname === "/links") return response.end(`<title>Links</title>${LINK.replace("…", guarded("diary"))}`)
   if (pathname === "/shop") return response.end(`<title>Shop</title>${SHOP}`)
   response.end(`<title>Page ${pathname}</title><p>This is ${pathname}${searchParams}</p><input type=password>`)
 })
@@ -217,6 +224,62 @@ test("what only an agent typed is its own to lose, what the user typed there is 
     ["tab_history", { go: "reload" }],
   ] as const)
     expect(await agent.ask(request, { tab: shared, ...wish })).toContain(refusal)
+})
+
+test("none of the browser's actions ends what the user writes, for an agent", async () => {
+  const write = async () => {
+    await browser.send({ _tag: "OpenTab", input: open("diary") })
+    await browser.until("the diary", ({ tabs }) => tabs[0]?.title === "Diary")
+    await vi.waitFor(async () => {
+      // A new profile asks what to open.
+      await browser.send({ _tag: "CloseOverlay" })
+      await user.click(900, 300)
+      await user.type("!")
+      expect((await browser.state()).tabs[0]?.title).toBe("Written")
+    }, PAUSING)
+    return (await browser.state()).activeTabId as TabId
+  }
+  const diary = await write()
+  await browser.send({ _tag: "OpenTab", input: open("links") })
+  const { activeTabId } = await browser.until("the links", ({ tabs }) => tabs[0]?.title === "Links")
+  expect(await agent.ask("action_run", { id: "ClearToday" })).toContain(
+    `The page of tab ${diary} has changes of its user that may not be saved`,
+  )
+
+  await browser.send({ _tag: "MoveTab", id: activeTabId as TabId, zone: "Pinned", index: 0 })
+  await browser.until("the pin", ({ tabs }) => tabs[0]?.zone === "Pinned")
+  await vi.waitFor(async () => {
+    await browser.send({ _tag: "SelectTab", id: activeTabId as TabId })
+    await user.click(900, 300)
+    await browser.until("the preview", ({ peek }) => peek?.title === "Diary" && !peek.loading)
+    await user.click(900, 300)
+    await user.type("!")
+    await browser.until("the user's text", ({ peek }) => peek?.title === "Written")
+  }, PAUSING)
+  await agent.ask("tab_open", { url: open("agents") })
+  expect((await browser.state()).tabs.filter(({ title }) => title === "Written")).toHaveLength(2)
+
+  await browser.send({ _tag: "OpenTab", input: open("sign-in") })
+  const { activeTabId: opener } = await browser.until("the button", ({ tabs }) =>
+    tabs.some(({ title }) => title === "Sign in"),
+  )
+  const inPage = (code: string) => browser.runInPage(opener as TabId, code)
+  await vi.waitFor(async () => {
+    if ((await inPage("typeof small")) !== "object") await user.click(900, 300)
+    await user.type("!")
+    expect(await inPage("small.document.title")).toBe("Written")
+  }, PAUSING)
+  expect(await agent.ask("tab_close", { tab: opener })).toContain("changes of its user")
+  expect(await agent.ask("tab_navigate", { tab: opener, url: open() })).toContain("changes of its user")
+  expect(await inPage("small.document.title")).toBe("Written")
+
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  await browser.until("a private profile", ({ tabs }) => tabs.length === 0)
+  await write()
+  await browser.send({ _tag: "SelectProfile", id: "default" as ProfileId })
+  await browser.until("the public profile", ({ activeProfileId }) => activeProfileId === "default")
+  expect(await agent.ask("action_run", { id: "ClosePrivateProfile" })).toContain("changes of its user")
+  expect((await browser.state()).profiles.some((profile) => profile.private)).toBe(true)
 })
 
 const LETTER = `<div contenteditable style="position: fixed; inset: 200px 0 0">
@@ -442,8 +505,8 @@ const MOVED = `moved?to=${SECRET}`
 
 /** Where GUARDED is the site that agents must ask for. */
 test.each([
-  ["a link", `<a target=_blank href="${SECRET}">Go</a>`],
-  ["a redirect", `<a target=_blank href="${MOVED}">Go</a>`],
+  ["a link", `<a style="position: fixed; inset: 0" target=_blank href="${SECRET}">Go</a>`],
+  ["a redirect", `<a style="position: fixed; inset: 0" target=_blank href="${MOVED}">Go</a>`],
   ["a popup's redirect", `<button onclick="window.open('${MOVED}', '', 'width=300')">Go</button>`],
   ["a form", `<form target=_blank method=post action="${SECRET}"><button>Go</button></form>`],
   ["a frame", `<iframe name=inner></iframe><a target=inner href="${SECRET}">Go</a>`],

@@ -44,7 +44,7 @@ const headerList = (headers: ReadonlyArray<readonly [string, string]>) =>
   headers.map(([name, value]) => ({ name: headerName(name), value }))
 
 const detailsOf = (news: RequestNews, frames: FrameNumbers): object => {
-  const { page, extensions: _, event: __, asker, requestHeaders, responseHeaders, auth, ...plain } = news
+  const { page, extensions: _, event: __, asker, doubts: ___, requestHeaders, responseHeaders, auth, ...plain } = news
   const shown = news.type === "sub_frame" ? news.url : asker
   const { frameId, parentFrameId } = news
   return {
@@ -75,10 +75,10 @@ export const makeWebRequests = (
     requests.set(session.partition, listeners)
   }
 
-  const maySee = (extension: LoadedExtension, { url, type, asker }: RequestNews): boolean =>
+  const maySee = (extension: LoadedExtension, { url, type, asker, doubts }: RequestNews): boolean =>
     extension.has("webRequest") &&
     extension.reaches(url) &&
-    (asker === "" || type === "main_frame" || extension.reaches(asker))
+    (type === "main_frame" || [asker, ...doubts].every((one) => one === "" || extension.reaches(one)))
 
   const close = requests.on("seen", (seen) => {
     const own = seen.filter(({ page }) => page.partition === session.partition)

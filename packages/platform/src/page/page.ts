@@ -223,6 +223,11 @@ export class NativePage extends Emitter<NativePageEvents> {
     return !this.isDestroyed && (this.isAudible || this.activity.isBusy || this.popups.size > 0)
   }
 
+  /** In the page, or in a popup that ends with it. */
+  get hasUsersText(): boolean {
+    return this.activity.hasUsersText || this.popups.values().some((popup) => popup.hasUsersText)
+  }
+
   get frames(): ReadonlyArray<PageFrame> {
     return this.#frame?.tree.all ?? []
   }

@@ -26,6 +26,8 @@ export interface SeenRequest {
   readonly timeStamp: number
   /** The address of the document that asks. */
   readonly asker: string
+  /** Those of others that may be asking as well. */
+  readonly doubts: ReadonlyArray<string>
   readonly requestHeaders?: HeaderList
   readonly responseHeaders?: HeaderList
   readonly requestBody?: object

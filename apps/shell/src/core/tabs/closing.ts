@@ -151,7 +151,8 @@ export const makeClosing = (browser: Cores) => {
   const heldByUser = async (ids: ReadonlyArray<TabId>): Promise<ReadonlyArray<TabId>> => {
     const touched = ids.filter((id) => browser.tabs.pageOf(id)?.isTouched?.())
     const objections = await Promise.all(touched.map((id) => thawedPage(id)?.objectsToClosing?.()))
-    return touched.filter((id, index) => objections[index] || browser.tabs.pageOf(id)?.hasUsersText?.())
+    const objecting = touched.filter((_, index) => objections[index])
+    return ids.filter((id) => objecting.includes(id) || browser.tabs.pageOf(id)?.hasUsersText?.())
   }
 
   /** Whether these tabs may close for good, all of them or none: their pages are asked first, and the user about each that objects. */

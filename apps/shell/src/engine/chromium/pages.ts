@@ -158,7 +158,7 @@ export const pageOf = (native: NativePage): Page => {
     isDestroyed: () => native.isDestroyed,
     isInUse: () => native.isInUse,
     isTouched: () => native.activity.isTouched,
-    hasUsersText: () => native.activity.hasUsersText,
+    hasUsersText: () => native.hasUsersText,
     isOpeners: () => native.isOpeners,
     processId: () => native.frame && processIdOf(native.frame.tree),
     isAudible: () => !native.isDestroyed && native.isAudible,

@@ -1,5 +1,13 @@
 import type { Page } from "@ferrune/engine"
-import type { ActionId, Boost, BoostId, GroupId, TabId, TabZone } from "@ferrune/protocol"
+import {
+  type ActionId,
+  type Boost,
+  type BoostId,
+  clearedToday,
+  type GroupId,
+  type TabId,
+  type TabZone,
+} from "@ferrune/protocol"
 import { Context } from "effect"
 import { tellingCapture } from "../../core/commands/actions/shown-page-actions.ts"
 import type { Cores } from "../../core/cores.ts"
@@ -17,7 +25,36 @@ const adding =
     return () => void listeners.delete(listener)
   }
 
-const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
+/** What ends the page of the shown tab, or of the preview over it. */
+const LEAVING: ReadonlySet<ActionId> = new Set([
+  "CloseTab",
+  "Reload",
+  "ReloadWithoutCache",
+  "ClearCacheAndReload",
+  "GoBack",
+  "GoForward",
+])
+
+/** The tabs whose pages an action would end. */
+const endedBy = ({ profiles, tabs }: Around, action: ActionId): ReadonlyArray<TabId> => {
+  const { order, splits, activeTabId } = profiles.shown
+  if (LEAVING.has(action)) return activeTabId === null ? [] : [activeTabId]
+  if (action === "ClearToday") return clearedToday(order, splits, activeTabId).map(({ id }) => id)
+  if (action === "ClosePrivateProfile") return profiles.privateProfile()?.order.map(({ id }) => id) ?? []
+  return action === "RestartToUpdate" ? [...tabs.all.keys()] : []
+}
+
+/** Any other tab or overlay closes the preview, and with it what the user typed there: it becomes a tab before. */
+const keepPreview = ({ window }: Around) => {
+  if (window.peek?.view.page.hasUsersText?.()) window.peekToTab()
+}
+
+const tabsFor = (browser: Around, { permissions }: Others) => {
+  const { tabs, profiles, window } = browser
+  const keepBefore = (ends: ReadonlyArray<TabId>) => {
+    const { activeTabId } = profiles.shown
+    if (ends.some((id) => id === activeTabId || id === window.peek?.opener)) keepPreview(browser)
+  }
   const isPrivateTab = (id: TabId) => tabs.get(id)?.profile.private === true
   return {
     /** Also of one without tabs, which no state shows. */
@@ -42,17 +79,28 @@ const tabsFor = ({ tabs, profiles }: Around, { permissions }: Others) => {
     activePage: () => (profiles.shown.private ? undefined : tabs.activePage()),
     activeTabId: () => (profiles.shown.private ? null : profiles.shown.activeTabId),
     openTab: (url: string, activate: boolean, zone: TabZone) => {
+      if (activate) keepPreview(browser)
       const { id, view } = tabs.open(profiles.shown, url, activate, zone)
       view?.page.noteProgram?.()
       return id
     },
-    select: tabs.select,
+    select: (id: TabId) => {
+      keepPreview(browser)
+      tabs.select(id)
+    },
     selectTabAt: tabs.selectAt,
     selectProfileAt: profiles.selectAt,
     heldByUser: tabs.heldByUser,
     /** What the user pinned stays where it is, as when they close it. */
-    close: (id: TabId) => (tabs.keepsPlace(id) ? tabs.closeAsking(id, false) : tabs.close(id, false)),
-    closeGroup: (id: GroupId) => tabs.closeGroup(id, false),
+    close: (id: TabId) => {
+      keepBefore([id])
+      if (tabs.keepsPlace(id)) tabs.closeAsking(id, false)
+      else tabs.close(id, false)
+    },
+    closeGroup: (id: GroupId) => {
+      keepBefore(tabs.groups.find((group) => group.id === id)?.tabs ?? [])
+      tabs.closeGroup(id, false)
+    },
     move: tabs.move,
     createGroup: tabs.createGroup,
     addToGroup: tabs.addToGroup,
@@ -96,6 +144,11 @@ const profilesFor = ({ tabs, profiles }: Around, { boosts, mods }: Others) => {
 /** What agents may ask of the browser. Nothing here shows them a private profile. */
 export const browserInterface = (browser: Around, others: Others) => ({
   runUserAction: browser.commands.runUserAction,
+  /** The tabs with text or changes of the user's that the action would end. */
+  heldFrom: (action: ActionId): Promise<ReadonlyArray<TabId>> => {
+    keepPreview(browser)
+    return browser.tabs.heldByUser(endedBy(browser, action))
+  },
   runAgentAction: (action: ActionId) => browser.commands.runUserAction(action, "Ui", false),
   /** As the action of that name does, once the guard lets the picture through. */
   takeScreenshot: (guard: PictureGuard) => tellingCapture(browser, others.pictures.captureFor(guard)),

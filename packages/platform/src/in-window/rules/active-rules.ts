@@ -52,8 +52,8 @@ const makeOwned = (): Owned => {
     called: new Map(),
     visited: [],
     alias: "",
-    mayChange: ({ url, type, asker, page }: RuledRequest) =>
-      reaches(url, page) && (isDocument(type) || !asker || reaches(asker, page)),
+    mayChange: ({ url, type, asker = "", doubts = [], page }: RuledRequest) =>
+      reaches(url, page) && (isDocument(type) || [asker, ...doubts].every((one) => one === "" || reaches(one, page))),
   }
   return owned
 }

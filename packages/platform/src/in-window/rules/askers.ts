@@ -1,68 +1,156 @@
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
-/** A document that asks for things. */
-export interface Asker {
+/** A document that is on its way, or there. */
+interface Arrival {
   readonly url: string
   readonly host: string
   /** By extension, the priority with which it lets everything pass that the document asks for. */
   readonly allowed: ReadonlyMap<string, number>
 }
 
-/** A frame goes on asking for its old document until the new one is there. */
-interface AskingFrame {
-  present: Asker
-  /** None while the present one has asked for nothing. */
-  document: string | undefined
-  /** The one before, which may still send something. */
-  left?: string | undefined
-  next: Asker | undefined
-  /** Whoever asks next is the present one, wherever that is on its way to. */
-  isKnown?: boolean
+/** A document that asks for things. */
+export interface Asker extends Arrival {
+  /** The addresses of others that it may be as well. */
+  readonly doubts: ReadonlyArray<string>
 }
 
-const withoutHash = (url: string): string => url.replace(/#.*/s, "")
+interface AskingFrame {
+  /** Where it was last led to. */
+  next: Arrival | undefined
+  /** What has come since one of its documents was recognized, the newest last. */
+  come: ReadonlyArray<Arrival>
+  /** How much had been written into frames by then. */
+  written: number
+  /** How much had come unseen when one of its documents was recognized. */
+  unseen: number
+}
 
-const NOBODY: Asker = { url: "", host: "", allowed: new Map() }
+const MOST_DOCUMENTS = 2_000
+/** Stands for any site at all. */
+const ANYBODY = "https://any.invalid/"
+
+const NOBODY: Asker = { url: "", host: "", allowed: new Map(), doubts: [] }
+
+const withoutHash = (url: string): string => url.replace(/#.*/s, "")
+const originIn = (url: string): string => URL.parse(url)?.origin ?? ""
+const isSame = (one: Arrival, other: Arrival): boolean => originIn(one.url) === originIn(other.url)
 
 export const isDocument = (type: string): boolean => type === "main_frame" || type === "sub_frame"
 
-/** Who asks in the frames of one page. Chromium doesn't say it. */
-export const makeAskers = (present: Asker = NOBODY) => {
-  const frames = new Map<number, AskingFrame>([[0, { present, document: undefined, next: undefined }]])
-  const presentOf = (id: number, document?: string): Asker => {
-    const frame = frames.get(id)
-    if (frame && document !== undefined && document !== frame.document && document !== frame.left) {
-      if (!frame.isKnown) {
-        frame.present = frame.next ?? frame.present
-        frame.next = undefined
-      }
-      frame.isKnown = false
-      frame.document = document
-    }
-    return frame?.present ?? NOBODY
+const withNew = (come: ReadonlyArray<Arrival>, one: Arrival): ReadonlyArray<Arrival> => [
+  ...come.filter((each) => !isSame(each, one)),
+  one,
+]
+
+/** The last is the likeliest. */
+const oneOf = (all: ReadonlyArray<Arrival & Partial<Asker>>): Asker => {
+  const { url, host, allowed } = all.at(-1) ?? NOBODY
+  const others = all.flatMap((each) => [each.host === "" ? [] : each.url, each.doubts ?? []].flat())
+  return { url, host, allowed, doubts: [...new Set(others)].filter((other) => originIn(other) !== originIn(url)) }
+}
+
+/**
+ * Who asks in the frames of one page. Chromium says only that it is another document than before, and which addresses come into
+ * the page, but not into which frame. One site must not pass for another, so whoever else it may be is told as well.
+ */
+export const makeAskers = (shown: Arrival = NOBODY) => {
+  const frames = new Map<number, AskingFrame>()
+  let documents = new Map<string, Asker>()
+  /** Those of the page before may still send something. */
+  let left: ReadonlyMap<string, Asker> = new Map()
+  let top = shown
+  let hasCome = false
+  /** What came without a request that was seen, as from a site's service worker: into whichever frame. */
+  const unseen = new Map<string, Arrival & { readonly at: number }>()
+  let lastUnseen = 0
+  let written = 0
+
+  const frameOf = (id: number): AskingFrame => {
+    const frame = frames.get(id) ?? { next: undefined, come: id === 0 ? [top] : [], written, unseen: 0 }
+    frames.set(id, frame)
+    return frame
   }
+
+  const everybody = (): ReadonlyArray<Arrival> => [
+    ...documents.values(),
+    ...frames.values().flatMap(({ come }) => come),
+    top,
+  ]
+
+  const candidatesOf = (id: number, { next, come, ...before }: AskingFrame, around: Asker | undefined) => {
+    if (id === 0 && come.length > 0) return come
+    if (id === 0) return hasCome || next === undefined ? [top] : [top, next]
+    const strangers = [...unseen.values().filter(({ at }) => at > before.unseen)]
+    // What is written into a frame belongs to the document around it.
+    const writers = around ? [around] : everybody()
+    if (come.length === 0) return [...strangers, ...writers]
+    return [...strangers, ...(written > before.written ? writers : []), ...come]
+  }
+
+  const knownAs = (id: string | undefined) => (id === undefined ? undefined : (documents.get(id) ?? left.get(id)))
+
+  const documentOf = (frameId: number, id: string | undefined, around?: () => Asker | undefined): Asker => {
+    const known = knownAs(id)
+    if (known) return known
+    const frame = frameOf(frameId)
+    const asker = oneOf(candidatesOf(frameId, frame, around?.()))
+    if (id === undefined) return asker
+    documents.set(id, asker)
+    if (documents.size > MOST_DOCUMENTS) documents.delete(documents.keys().next().value ?? "")
+    Object.assign(frame, { come: [], written, unseen: lastUnseen })
+    return asker
+  }
+
+  const arriveOnTop = (url: string): void => {
+    const { next, come } = frameOf(0)
+    const led = next && withoutHash(next.url) === withoutHash(url) ? next : undefined
+    const one = led ?? { url, host: URL.parse(url)?.hostname ?? "", allowed: new Map() }
+    hasCome = true
+    // The same document has another address now.
+    if (!led && isSame(one, top)) {
+      top = { ...top, url }
+      return
+    }
+    top = one
+    unseen.clear()
+    left = documents
+    documents = new Map()
+    frames.clear()
+    Object.assign(frameOf(0), { come: withNew(come, one) })
+  }
+
+  const arriveInFrame = (url: string): void => {
+    const led = frames.values().filter(({ next }) => next && withoutHash(next.url) === withoutHash(url))
+    let isSeen = false
+    for (const frame of led) {
+      isSeen = true
+      Object.assign(frame, { come: withNew(frame.come, frame.next as Arrival), written })
+    }
+    const { origin, hostname } = new URL(url)
+    if (!isSeen) unseen.set(origin, { url, host: hostname, allowed: new Map(), at: ++lastUnseen })
+  }
+
   return {
     /** For a document, the one around its frame. */
-    of: ({ frameId, parentFrameId, documentId, parentDocumentId, request }: RequestEvent): Asker => {
-      const type = typeOf(request)
+    of: (event: RequestEvent): Asker => {
+      const { frameId, parentFrameId, documentId, parentDocumentId, documentLifecycle = "active" } = event
+      const type = typeOf(event.request)
       if (type === "main_frame") return NOBODY
-      // A frame that never loaded anything belongs to the document around it.
-      if (type !== "sub_frame" && frames.has(frameId)) return presentOf(frameId, documentId)
-      return frames.has(parentFrameId) ? presentOf(parentFrameId, parentDocumentId) : presentOf(0)
+      // It never asked for anything until now, when it goes.
+      if (documentLifecycle !== "active" && type !== "sub_frame" && !knownAs(documentId))
+        return { ...top, doubts: [ANYBODY] }
+      const around = () => (parentFrameId < 0 ? undefined : documentOf(parentFrameId, parentDocumentId))
+      return type === "sub_frame" ? (around() ?? NOBODY) : documentOf(frameId, documentId, around)
     },
-    top: (): Asker => presentOf(0),
-    /** The page shows the document with this address from now on. */
-    arrive: (url: string): void => {
-      const top = frames.get(0)
-      // Its request may have gone before anybody watched.
-      if (top && top.next === undefined) top.isKnown = top.document === undefined && url.startsWith("http")
-      else if (top?.next && withoutHash(top.next.url) === withoutHash(url))
-        frames.set(0, { present: top.next, document: undefined, left: top.document, next: undefined, isKnown: true })
+    top: (): Arrival => top,
+    /** A document has come, into the page itself or into one of its frames, or got another address. */
+    arrive: (url: string, isTopLevel: boolean): void => {
+      if (isTopLevel) arriveOnTop(url)
+      else if (url.startsWith("http")) arriveInFrame(url)
+      else written++
     },
-    expect: ({ frameId }: RequestEvent, next: Asker): void => {
-      const frame = frames.get(frameId)
-      if (frame) frame.next = next
-      else frames.set(frameId, { present: next, document: undefined, next })
+    expect: ({ frameId }: RequestEvent, next: Arrival): void => {
+      frameOf(frameId).next = next
     },
   }
 }

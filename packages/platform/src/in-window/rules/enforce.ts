@@ -70,7 +70,7 @@ class PageRequests {
   }
 
   arrive({ isTopLevel, url }: FrameEvent): void {
-    if (isTopLevel) this.#askers.arrive(url)
+    this.#askers.arrive(url, isTopLevel)
   }
 
   decide(event: RequestEvent): void {
@@ -119,7 +119,8 @@ class PageRequests {
     const type = typeOf(event.request)
     const top = type === "main_frame" ? host : this.#askers.top().host
     const { page } = this.#page
-    return { url, host, method: method.toLowerCase(), type, initiator: asker.host, asker: asker.url, top, page }
+    const { host: initiator, url: from, doubts } = asker
+    return { url, host, method: method.toLowerCase(), type, initiator, asker: from, doubts, top, page }
   }
 
   #note(rule: FoundRule, request: RuledRequest, event: RequestEvent, isBlocked = false): void {

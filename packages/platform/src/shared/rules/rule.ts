@@ -76,6 +76,8 @@ export interface RuledRequest {
   readonly initiator: string
   /** The address of that document, once it is known. */
   readonly asker?: string
+  /** The addresses of others that may be asking as well. */
+  readonly doubts?: ReadonlyArray<string>
   readonly top: string
   /** The number under which extensions know the page. */
   readonly page: number
