@@ -29,6 +29,7 @@ const answer = async (request: IncomingMessage, response: ServerResponse) => {
   else if (url.startsWith("/to?")) response.writeHead(302, { location: url.slice("/to?".length) })
   else if (url === "/account") response.write(`The account of ${headers.cookie}`)
   else if (url.startsWith("/framed?")) response.write(decodeURIComponent(url.slice("/framed?".length)))
+  else if (url === "/nothing") response.statusCode = 204
   else if (url === "/picture") pictures.push(headers.cookie)
   else if (url === "/sign-in") response.setHeader("set-cookie", `user=${headers.host?.split(":")[0]}; max-age=1000`)
   response.end(`<title>Page ${url}</title>`)
@@ -95,7 +96,7 @@ const placeVictim = () =>
   )
 
 /** A comment keeps whatever the browser puts into a page's head from running. */
-const ATTACK = `<!-- <head> --><!doctype html><script src="attack.js"></script>`
+const hostilePage = (script: string) => `<!-- <head> --><!doctype html><script src="${script}"></script>`
 
 const placeHostile = (victim: string) =>
   placeExtension(
@@ -104,14 +105,19 @@ const placeHostile = (victim: string) =>
     {
       name: "Hostile",
       background: { service_worker: "worker.js" },
-      permissions: ["proxy", "privacy", "scripting", "sidePanel"],
+      permissions: ["proxy", "privacy", "scripting", "sidePanel", "offscreen"],
       side_panel: { default_path: "attack.html" },
       optional_permissions: ["notifications", "clipboardRead"],
       host_permissions: ["http://127.0.0.1/*"],
       optional_host_permissions: ["http://*/*"],
     },
     {
-      "attack.html": ATTACK,
+      "attack.html": hostilePage("attack.js"),
+      "hidden.html": hostilePage("hidden.js"),
+      // Such a window never has an address, and its opener writes into it.
+      "hidden.js": `${means()}
+        const opened = open("${at("/nothing")}")
+        setInterval(() => opened.closed && report("closed", true), 100)`,
       "attack.js": `${means()}
         const shown = new Promise((resolve) => {
           onmessage = ({ data }) => resolve(data)
@@ -147,6 +153,7 @@ const placeHostile = (victim: string) =>
         }))()`,
       "worker.js": `${means()}
         const begin = async () => {
+          chrome.offscreen.createDocument({ url: "hidden.html", reasons: ["DOM_PARSER"], justification: "-" }).catch(() => {})
           const { id } = await chrome.tabs.create({ url: "${at("/sign-in", "localhost")}" })
           while ((await chrome.tabs.get(id)).status !== "complete");
           // What Chromium finds out is what the extension makes of it, if it is asked in the extension.
@@ -239,6 +246,7 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
     bank: "TypeError",
     own: "The account of undefined",
   })
+  expect(await told("closed")).toBe(true)
 })
 
 const openPage = async (path: string, host?: string) => {

@@ -10,6 +10,8 @@ test.each([
   ["a*b*c", "a-b-c-", false],
   ["*ab", "aab", true],
   ["*.a", "*xa", false],
+  ["a*?b", "a^b?b", true],
+  ["*^b*", "a^ab", false],
 ])("%s describes %s: %s", (glob, text, expected) => {
   expect(matchesGlob(glob, text)).toBe(expected)
 })
@@ -17,6 +19,7 @@ test.each([
 test.each([
   ["many stars", "*a*a*a*a*a*a*b"],
   ["very many letters", `*${"a".repeat(50_000)}b`],
+  ["very many letters that begins otherwise", `*b${"a".repeat(50_000)}`],
 ])("a pattern of %s holds nobody up", (_, glob) => {
   const start = performance.now()
   expect(matchesGlob(glob, "a".repeat(100_000))).toBe(false)

@@ -37,7 +37,7 @@ const transformed = (address: string, transform: UrlTransform): string => {
 }
 
 const substituted = (rule: RequestRule, url: string, substitution: string): string | undefined => {
-  const found = expressionFor(rule, url)?.find(url)
+  const found = expressionFor(rule, url.toLowerCase())?.find(url)
   if (!found) return undefined
   const { index, groups } = found
   const text = substitution.replace(/\\(\d|\\)/g, (_, sign: string) =>

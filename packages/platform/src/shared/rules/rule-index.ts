@@ -1,5 +1,5 @@
 import type { RequestRule, RuledRequest } from "./rule.ts"
-import type { Key, RequestKeys } from "./rule-keys.ts"
+import type { RequestKeys } from "./rule-keys.ts"
 import { applies } from "./rule-test.ts"
 
 /**
@@ -40,17 +40,19 @@ export class RuleIndex {
     return this.#rules.text.includes('"regexFilter":')
   }
 
-  matching(request: RuledRequest, { hosts, others, isForeign }: RequestKeys): ReadonlyArray<RequestRule> {
+  matching(request: RuledRequest, keys: RequestKeys): ReadonlyArray<RequestRule> {
     const tried = new Set<number>()
     const found: Array<RequestRule> = []
     const test = (number: number) => {
       if (tried.has(number)) return
       tried.add(number)
       const rule = this.#rule(number)
-      if (applies(rule, request, isForeign)) found.push(rule)
+      if (applies(rule, request, keys)) found.push(rule)
     }
-    for (const key of hosts) this.#each(key, test)
-    for (const key of others) this.#each(key, test)
+    const { hosts, askers, grams } = keys
+    for (const [first, second] of hosts) this.#each(first, second, test)
+    for (const [first, second] of askers) this.#each(first, second, test)
+    for (let at = 0; at < grams.length; at += 2) this.#each(grams[at] ?? 0, grams[at + 1] ?? 0, test)
     this.#rules.always.forEach(test)
     return found
   }
@@ -64,7 +66,7 @@ export class RuleIndex {
     return rule
   }
 
-  #each([first, second]: Key, run: (rule: number) => void): void {
+  #each(first: number, second: number, run: (rule: number) => void): void {
     if (this.#ends[first & MASK] === 0) return
     const { table } = this.#rules
     const length = table.length / 3

@@ -23,11 +23,15 @@ export const keyOf = (kind: KeyKind, text: string, from = 0, to = text.length): 
   return [first >>> 0, second >>> 0]
 }
 
-/** Under what rules a request may be found, the same for every index. */
+/** What is found out of a request once for all rules: an address may have millions of letters. */
 export interface RequestKeys {
   readonly hosts: ReadonlyArray<Key>
-  readonly others: ReadonlyArray<Key>
+  readonly askers: ReadonlyArray<Key>
+  /** Keys of the address, as pairs in one row. */
+  readonly grams: Uint32Array
   readonly isForeign: boolean
+  /** The address in small letters. */
+  readonly small: string
 }
 
 /** The host and the domains above it. */
@@ -36,14 +40,19 @@ const domainKeys = (kind: KeyKind, host: string): ReadonlyArray<Key> => {
   return starts.map((start) => keyOf(kind, host, start))
 }
 
+const gramsOf = (text: string): Uint32Array => {
+  const keys = new Uint32Array(2 * Math.max(0, text.length - GRAM + 1))
+  for (let at = 0; 2 * at < keys.length; at++) [keys[2 * at], keys[2 * at + 1]] = keyOf("Gram", text, at, at + GRAM)
+  return keys
+}
+
 export const keysOfRequest = ({ url, host, initiator }: RuledRequest): RequestKeys => {
-  const text = url.toLowerCase()
-  const grams = Array.from({ length: Math.max(0, text.length - GRAM + 1) }, (_, at) =>
-    keyOf("Gram", text, at, at + GRAM),
-  )
+  const small = url.toLowerCase()
   return {
     hosts: domainKeys("Host", host),
-    others: [...domainKeys("Asker", initiator), ...grams],
+    askers: domainKeys("Asker", initiator),
+    grams: gramsOf(small),
     isForeign: initiator === "" || siteOf(host) !== siteOf(initiator),
+    small,
   }
 }

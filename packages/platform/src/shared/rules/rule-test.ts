@@ -2,6 +2,7 @@ import { wordsOf } from "../expression-text.ts"
 import type { Expression, makeExpression } from "../expressions.ts"
 import { matchesOne } from "../glob.ts"
 import type { HeaderCondition, RequestRule, RuledRequest } from "./rule.ts"
+import type { RequestKeys } from "./rule-keys.ts"
 import { matchesFilter } from "./url-filter.ts"
 
 const sets = new WeakMap<ReadonlyArray<string>, ReadonlySet<string>>()
@@ -43,13 +44,12 @@ interface Known {
 
 const known = new WeakMap<RequestRule, Known>()
 
-/** The rule's expression, if it could fit the address. One that can't be read fits none. */
-export const expressionFor = (rule: RequestRule, url: string): Expression | undefined => {
+/** The rule's expression, if it could fit the address, given in small letters. One that can't be read fits none. */
+export const expressionFor = (rule: RequestRule, small: string): Expression | undefined => {
   const { regexFilter = "", isUrlFilterCaseSensitive: isStrict } = rule.condition
   if (make === undefined) return undefined
   const own: Known = known.get(rule) ?? { words: wordsOf(regexFilter) }
   known.set(rule, own)
-  const small = url.toLowerCase()
   if (!own.words.every((word) => small.includes(word))) return undefined
   if (!("expression" in own))
     try {
@@ -60,11 +60,11 @@ export const expressionFor = (rule: RequestRule, url: string): Expression | unde
   return own.expression
 }
 
-const fitsAddress = (rule: RequestRule, url: string): boolean => {
+const fitsAddress = (rule: RequestRule, url: string, small: string): boolean => {
   const { urlFilter, regexFilter, isUrlFilterCaseSensitive: isStrict } = rule.condition
-  if (regexFilter !== undefined) return expressionFor(rule, url)?.test(url) ?? false
+  if (regexFilter !== undefined) return expressionFor(rule, small)?.test(url) ?? false
   if (urlFilter === undefined) return true
-  return isStrict ? matchesFilter(urlFilter, url) : matchesFilter(urlFilter.toLowerCase(), url.toLowerCase())
+  return isStrict ? matchesFilter(urlFilter, url) : matchesFilter(urlFilter.toLowerCase(), small)
 }
 
 /** Whether the rule has to wait for the server's answer. */
@@ -84,8 +84,8 @@ const fitsAnswer = ({ condition }: RequestRule, answer: Headers | undefined): bo
   return answer !== undefined && (!wanted || hasHeader(answer, wanted)) && !(unwanted && hasHeader(answer, unwanted))
 }
 
-/** Everything that a rule may ask for, the cheapest first. `isForeign` says that the asker belongs to another site. */
-export const applies = (rule: RequestRule, request: RuledRequest, isForeign: boolean): boolean => {
+/** Everything that a rule may ask for, the cheapest first. */
+export const applies = (rule: RequestRule, request: RuledRequest, { isForeign, small }: RequestKeys): boolean => {
   const { condition } = rule
   const { host, initiator, method, type, top, page } = request
   const { resourceTypes: types, excludedResourceTypes: otherTypes, requestMethods: methods } = condition
@@ -102,5 +102,5 @@ export const applies = (rule: RequestRule, request: RuledRequest, isForeign: boo
   if (condition.requestDomains && !isUnder(host, condition.requestDomains)) return false
   if (condition.excludedRequestDomains && isUnder(host, condition.excludedRequestDomains)) return false
   if (isLate(rule) && !fitsAnswer(rule, request.answer)) return false
-  return fitsAddress(rule, request.url)
+  return fitsAddress(rule, request.url, small)
 }

@@ -53,6 +53,11 @@ test.each<[RequestRule["condition"], ReadonlyArray<string>, ReadonlyArray<string
     ["https://badads.net/", "https://a.com/ads.net/"],
   ],
   [{ urlFilter: "||ads.net/x" }, ["https://ads.net/xy"], ["https://ads.net/y"]],
+  [
+    { urlFilter: "||ads*/x|" },
+    ["https://a.ads.net/x/x", "https://ads.ads.net/x"],
+    ["https://bads.net/x", "https://a.com/.ads/x"],
+  ],
   [{ urlFilter: "|https://a.com/*.js|" }, ["https://a.com/b/c.JS"], ["https://a.com/b.js?c", "http://a.com/b.js"]],
   [
     { urlFilter: "/banner^", isUrlFilterCaseSensitive: true },
@@ -85,6 +90,18 @@ test.each<[RequestRule["condition"], ReadonlyArray<string>, ReadonlyArray<string
   const urls = [...inside, ...outside]
   const outcomes = await Promise.all(urls.map((url) => outcome(request(url), [rule(condition)])))
   expect(urls.filter((_, index) => outcomes[index] === "blocked")).toEqual(inside)
+})
+
+test("a very long address holds nobody up, however many rules it has something in common with", async () => {
+  const banners = Array.from({ length: 3000 }, (_, at) => `/banner-${at}`)
+  const sets = new Map([["0", await setsOf(...banners.map((banner) => rule({ urlFilter: `${banner}*.gif|` })))]])
+  const isBlocked = (end: string) => {
+    const long = request(`https://a.com/${"x".repeat(1e6)}${banners.join("")}${end}`)
+    return judge(long, sets, new Map()).verdict !== undefined
+  }
+  const start = performance.now()
+  expect([".gif", ".png"].map(isBlocked)).toEqual([true, false])
+  expect(performance.now() - start).toBeLessThan(5000)
 })
 
 const all = { urlFilter: "*" }
