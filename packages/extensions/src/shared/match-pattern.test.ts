@@ -8,6 +8,9 @@ test.each([
   ["https://a.test/docs/*", "https://a.test/docs?one", false],
   ["*://*.a.test/*", "http://deep.a.test:81/", true],
   ["*://*.a.test/*", "https://a.test.other/", false],
+  // Chromium ends the host there.
+  ["*://*.a.test/*", "http://other.test?.a.test/", false],
+  ["*://*.a.test/*", "http://other.test\\.a.test/", false],
   ["https://a.test/*/end", "https://a.test/x/y/end", true],
 ])("%s and %s match: %s", (pattern, url, expected) => {
   expect(matchesPattern(pattern, url)).toBe(expected)

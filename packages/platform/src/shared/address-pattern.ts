@@ -2,7 +2,8 @@ import { fits } from "./glob.ts"
 
 const PATTERN =
   /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?(?:\[[^\]/*]*\]|[^/:*]*))(?::(\d+|\*))?(\/.*)$/s
-const ADDRESS = /^([a-z-]+):\/\/(\[[^\]/]*\]|[^/:]*)(?::(\d+))?(\/[^#]*)/s
+/** Also one that didn't go through `URL`: the host ends wherever Chromium would see its end. */
+const ADDRESS = /^([a-z-]+):\/\/(\[[^\]/]*\]|[^/:?#@\\\s]*)(?::(\d+))?(\/[^#]*)/s
 
 const WEB_SCHEMES = ["http", "https", "ws", "wss"]
 

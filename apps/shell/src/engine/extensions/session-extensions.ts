@@ -20,7 +20,7 @@ import { actionPopupOf } from "./action-popup.ts"
 import { addedRights } from "./added-rights.ts"
 import { extensionProvider } from "./provider.ts"
 import { readSidePanels, saveSidePanels } from "./saved-side-panels.ts"
-import { iconOf } from "./toolbar.ts"
+import { signOf } from "./toolbar.ts"
 
 const ICON_SIZE = 32
 const UPDATE_FIRST = "30 seconds"
@@ -132,7 +132,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
   const readIcons = async () => {
     for (const extension of partition.all)
       if (!icons.has(extension.id)) {
-        const icon = await iconOf(extension, ICON_SIZE).catch(() => undefined)
+        const icon = await signOf(extension, ICON_SIZE).catch(() => undefined)
         if (icon) icons.set(extension.id, icon)
       }
   }

@@ -57,7 +57,10 @@ const pictureOf = async (
 /** The extension's icon as a PNG picture, no wider than the size. */
 export const iconOf = async (extension: LoadedExtension, size: number, tab?: number): Promise<Buffer | undefined> => {
   const picture = await pictureOf(extension, tab, size)
-  if (picture === undefined) return undefined
+  return picture && toPng(picture, size)
+}
+
+const toPng = async (picture: Buffer, size: number): Promise<Buffer> => {
   const { default: sharp } = await import("sharp")
   return sharp(picture, { density: 144 }).resize({ width: size, withoutEnlargement: true }).png().toBuffer()
 }
@@ -68,6 +71,10 @@ const letterIcon = (name: string): string => {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="8" fill="#5f6368"/>
     <text x="16" y="23" text-anchor="middle" font-family="sans-serif" font-size="20" fill="#fff">${letter}</text></svg>`
 }
+
+/** What stands beside an extension's entries in menus, which could pass for the browser's own without it. */
+export const signOf = async (extension: LoadedExtension, size: number): Promise<Buffer> =>
+  (await iconOf(extension, size).catch(() => undefined)) ?? toPng(Buffer.from(letterIcon(extension.name)), size)
 
 /** `crx://extension-icon/ID/SIZE/SCALE?partition=…&tabId=…` */
 export const serveIcons = (all: Extensions) =>

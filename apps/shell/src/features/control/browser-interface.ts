@@ -144,10 +144,14 @@ const profilesFor = ({ tabs, profiles }: Around, { boosts, mods }: Others) => {
 /** What agents may ask of the browser. Nothing here shows them a private profile. */
 export const browserInterface = (browser: Around, others: Others) => ({
   runUserAction: browser.commands.runUserAction,
-  /** The tabs with text or changes of the user's that the action would end. */
-  heldFrom: (action: ActionId): Promise<ReadonlyArray<TabId>> => {
+  /** What has text or changes of the user's that the action would end: a tab, or something else by its name. */
+  heldFrom: async (action: ActionId): Promise<{ readonly tab: TabId } | { readonly name: string } | undefined> => {
+    const little = browser.window.focusedLittleWindow()
+    if (LEAVING.has(action) && little?.view.page.hasUsersText?.()) return { name: "The little window" }
     keepPreview(browser)
-    return browser.tabs.heldByUser(endedBy(browser, action))
+    const [tab] = await browser.tabs.heldByUser(endedBy(browser, action))
+    if (tab === undefined) return undefined
+    return browser.tabs.get(tab)?.profile.private ? { name: "The Private profile" } : { tab }
   },
   runAgentAction: (action: ActionId) => browser.commands.runUserAction(action, "Ui", false),
   /** As the action of that name does, once the guard lets the picture through. */

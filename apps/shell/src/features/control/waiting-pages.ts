@@ -8,9 +8,11 @@ const CHECK_MS = 100
 
 type Asking = Pick<BrowserInterface, "signInOf" | "trustQuestionFor" | "wakePage">
 
+export const HELD = "has changes of its user that may not be saved"
+
 export const heldFailure = (tab: TabId): ControlError => {
   const hint = "only they can leave it, once you show the tab with tab_select"
-  return fail("NotAvailable", `The page of tab ${tab} has changes of its user that may not be saved: ${hint}`)
+  return fail("NotAvailable", `The page of tab ${tab} ${HELD}: ${hint}`)
 }
 
 /** The question to its user that a tab's page waits for, and what an agent is told of it. */

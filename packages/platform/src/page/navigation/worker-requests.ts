@@ -96,11 +96,16 @@ export class WorkerRequests {
     // It is a shared worker then, which ends with its pages, and nothing tells which those are.
     if (origin === NO_ORIGIN) return true
     const check = setInterval(() => {
-      if (this.#framesAt(partition, origin).length === 0)
-        void unlessGone(this.#devtools.browser.send("Target.closeTarget", { targetId }))
+      if (this.#framesAt(partition, origin).length === 0) void unlessGone(this.#end(worker, targetId))
     }, REST_CHECK_MS).unref()
     void worker.closed.then(() => clearInterval(check))
     return true
+  }
+
+  /** Chromium keeps what is still attached, and a worker that starts again there answers nothing. */
+  async #end(worker: DevToolsSession, targetId: string): Promise<void> {
+    await this.#devtools.browser.send("Target.closeTarget", { targetId })
+    await worker.detach()
   }
 
   /** Those that ran before there were rules. */

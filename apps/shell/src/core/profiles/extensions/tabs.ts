@@ -82,7 +82,7 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
         holdPlace(id)
         const page = live(tab)
         if (page) return (page.lead ?? page.load)(url)
-        Object.assign(tab, { url, history: null })
+        Object.assign(tab, { url, title: "", favicon: null, history: null })
         wake(tab)
       }),
     reload: (id, ignoringCache) =>

@@ -3,12 +3,11 @@ import type { Page } from "@ferrune/engine"
 import { ACTIONS, actionAvailable, type GroupId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { DEFAULT_TIMEOUT_MS } from "../../driving/page-driver.ts"
-import { heldFailure, refuseHeld } from "../waiting-pages.ts"
+import { HELD, heldFailure, refuseHeld } from "../waiting-pages.ts"
 import type { Handlers, Means } from "./handler.ts"
 
 const LEAVES_WITHIN_MS = 1_000
 const CHECK_MS = 50
-const PRIVATE_HELD = "The Private profile has changes of its user that may not be saved"
 
 const STEPS: Record<PayloadOf<"tab_history">["go"], (page: Page) => void> = {
   back: (page) => page.goBack(),
@@ -139,9 +138,9 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
       yield* road.guardAction(id)
       yield* road.outsidePrivate
       if (!actionAvailable(id, browser.agentState())) return yield* fail("NotAvailable", `${id} cannot run now`)
-      const [held] = yield* Effect.promise(() => browser.heldFrom(id))
+      const held = yield* Effect.promise(() => browser.heldFrom(id))
       if (held !== undefined)
-        return yield* browser.hasTab(held) ? heldFailure(held) : fail("NotAvailable", PRIVATE_HELD)
+        return yield* "tab" in held ? heldFailure(held.tab) : fail("NotAvailable", `${held.name} ${HELD}`)
       if (id === "TakeScreenshot") return yield* browser.takeScreenshot(road.guardPicture)
       browser.runAgentAction(id)
       // It may have led the page elsewhere, or brought another one.
