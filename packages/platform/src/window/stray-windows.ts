@@ -13,15 +13,16 @@ const WANTED = /^(devtools:|chrome:\/\/print\/)/
 export const closeStrays = (devtools: DevTools, origin: string, openLink: (url: string) => unknown): void => {
   const { browser } = devtools
   const closed = new Set<string>()
-  // Whoever else starts the app gets its host document without a number.
-  const isOurs = (url: string) => url.startsWith(`${origin}/`) && url !== `${origin}${HOST_DOCUMENT}`
+  // A new window may have no address yet. Whoever else starts the app gets its host document without a number.
+  const mayBeOurs = (url: string) => url === "" || (url.startsWith(`${origin}/`) && url !== `${origin}${HOST_DOCUMENT}`)
   const judge = ({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) => {
-    const { type, url, targetId } = targetInfo
-    // A new window may have no address yet.
-    if (!/^(page|app)$/.test(type) || url === "" || isOurs(url) || WANTED.test(url) || closed.has(targetId)) return
+    const { type, url, targetId, openerId } = targetInfo
+    if (!/^(page|app)$/.test(type) || WANTED.test(url) || closed.has(targetId)) return
+    // What a document opened is never ours. It may show something without ever having an address.
+    if (openerId === undefined && mayBeOurs(url)) return
     closed.add(targetId)
     void unlessGone(browser.send("Target.closeTarget", { targetId }))
-    if (/^https?:/.test(url)) openLink(url)
+    if (openerId === undefined && /^https?:/.test(url)) openLink(url)
   }
   browser.on("Target.targetCreated", judge)
   browser.on("Target.targetInfoChanged", judge)
