@@ -114,15 +114,13 @@ test("what an extension blocks is blocked for a site's workers too", async () =>
     return 1
   })`
   await browser.runInPage(first, kept)
-  // On a busy machine one may come past, but not each.
+  const many = (address: string) => `Promise.all(Array.from({ length: 10 }, (_, at) =>
+    ${answerOf(`new SharedWorker(${address}, { name: String(at) })`)}))`
   for (const address of [
     "URL.createObjectURL(new Blob([script]))",
     "'data:text/javascript,' + encodeURIComponent(script)",
   ])
-    await eventually(
-      () => browser.runInPage(first, answerOf(`new SharedWorker(${address}, { name: String(Math.random()) })`)),
-      ["blocked", "loaded"],
-    )
+    expect(await browser.runInPage(first, many(address))).toEqual(Array(10).fill(["blocked", "loaded"]))
 
   await install(first)
   for (const tab of [first, await open("/second")]) {

@@ -1,5 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../../devtools.ts"
+import { matchesGlob } from "../../shared/glob.ts"
+import { unlessGone } from "../../unless-gone.ts"
 
 export interface PausedRequest {
   readonly url: string
@@ -44,6 +46,14 @@ type Decider = (request: PausedRequest) => RequestAnswer | undefined | Promise<R
 
 const CONTINUE: RequestAnswer = { _tag: "Continue" }
 
+/** What the requests of workers count as. */
+const OF_WORKERS = (["XHR", "Script", "EventSource"] as const).map((resourceType) => ({
+  urlPattern: "http*",
+  resourceType,
+}))
+
+type HearPaused = (event: Protocol.Fetch.RequestPausedEvent, browser: DevToolsSession) => unknown
+
 /**
  * Every document request of every page and frame pauses here, in all partitions, and the first decider with an answer
  * decides. A decider that fails denies the request.
@@ -60,7 +70,9 @@ export class Interception {
   /** Hears of every answer, also of redirects, before Chromium does. */
   onResponse: ((response: Protocol.Fetch.RequestPausedEvent) => Promise<void>) | undefined
   readonly #deciders = new Set<Decider>()
+  readonly #workers = new Map<string, HearPaused>()
   #browser: DevToolsSession | undefined
+  #patterns: ReadonlyArray<string> = []
 
   add(decider: Decider): () => void {
     this.#deciders.add(decider)
@@ -70,13 +82,32 @@ export class Interception {
   /** Watches a newly started Chromium. Requests of every kind pause that match one of the patterns. */
   async watch(browser: DevToolsSession, patterns: ReadonlyArray<string>): Promise<void> {
     this.#browser = browser
-    browser.on("Fetch.requestPaused", (event) => void this.#pause(event))
-    const paused: Array<Protocol.Fetch.RequestPattern> = [
+    this.#patterns = patterns
+    browser.on("Fetch.requestPaused", (event) => void this.#pause(event, browser))
+    await this.#enable()
+  }
+
+  /**
+   * Hears of everything that the worker requests from now on, also where a session of its own comes too late for that. Until the
+   * worker ends, the scripts and data of pages pause too, which costs them time.
+   */
+  async watchWorker({ closed }: DevToolsSession, targetId: string, hear: HearPaused): Promise<void> {
+    this.#workers.set(targetId, hear)
+    void closed.then(() => {
+      this.#workers.delete(targetId)
+      return unlessGone(this.#enable())
+    })
+    await this.#enable()
+  }
+
+  async #enable(): Promise<void> {
+    const patterns: ReadonlyArray<Protocol.Fetch.RequestPattern> = [
       { urlPattern: "http*", resourceType: "Document" },
       { urlPattern: "http*", resourceType: "Document", requestStage: "Response" },
-      ...patterns.map((urlPattern) => ({ urlPattern })),
+      ...this.#patterns.map((urlPattern) => ({ urlPattern })),
+      ...(this.#workers.size > 0 ? OF_WORKERS : []),
     ]
-    await browser.send("Fetch.enable", { patterns: paused }, { timeout: 0 })
+    await this.#browser?.send("Fetch.enable", { patterns: [...patterns] }, { timeout: 0 })
   }
 
   /** For what a worker asks for in a page's place. */
@@ -84,7 +115,12 @@ export class Interception {
     await this.#answer(event.requestId, await this.#decide(event), worker)
   }
 
-  async #pause(event: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+  async #pause(event: Protocol.Fetch.RequestPausedEvent, browser: DevToolsSession): Promise<void> {
+    const worker = this.#workers.get(event.frameId)
+    if (worker) return void worker(event, browser)
+    const { resourceType, request } = event
+    if (resourceType !== "Document" && !this.#patterns.some((pattern) => matchesGlob(pattern, request.url)))
+      return this.#answer(event.requestId, CONTINUE)
     const isAnswered = event.responseStatusCode !== undefined || event.responseErrorReason !== undefined
     await this.#answer(event.requestId, isAnswered ? await this.#review(event) : await this.#decide(event))
   }

@@ -18,6 +18,8 @@ const NO_ORIGIN = "null"
 const originOf = (url: string): string | undefined =>
   /^((blob:)?https?|data):/.test(url) ? URL.parse(url)?.origin : undefined
 
+const hasAddress = (url: string): boolean => /^https?:/.test(url)
+
 /** A worker that passes on what its page wants sets the page's headers, and Chromium names no type. */
 const typeOf = ({ request, resourceType }: Protocol.Fetch.RequestPausedEvent): string => {
   const [, accepted] = /^(text\/html|text\/css|image)\b/.exec(request.headers.Accept ?? "") ?? []
@@ -62,15 +64,12 @@ export class WorkerRequests {
     rules.on("begun", () => void unlessGone(this.#catchUp()))
   }
 
-  /**
-   * A worker that has no address of its own gets its way to the network at once, and what goes there is seen only by a session that
-   * was there before. On a busy machine one in twenty is faster all the same.
-   */
+  /** Before a worker without an address of its own runs. Others are still to be fetched. */
   watchFirst(
     worker: DevToolsSession,
     { targetId, url }: Protocol.Target.TargetInfo,
   ): Promise<boolean | undefined> | undefined {
-    if (/^https?:/.test(url) || originOf(url) === undefined || this.#rules.partitions.size === 0) return undefined
+    if (hasAddress(url) || originOf(url) === undefined || this.#rules.partitions.size === 0) return undefined
     return unlessGone(this.watch(targetId, url, worker))
   }
 
@@ -81,12 +80,14 @@ export class WorkerRequests {
     this.#watched.add(targetId)
     const worker = first ?? (await this.#devtools.attach(targetId))
     void worker.closed.then(() => this.#watched.delete(targetId))
-    const enabled = worker.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
-    const found = this.#partitionOf(worker, origin)
-    worker.on(
-      "Fetch.requestPaused",
-      (event) => void unlessGone(found.then((partition = "") => this.#decide(worker, partition, origin, event))),
-    )
+    const found = this.#partitionOf(hasAddress(url) ? worker : undefined, origin)
+    const hear = (event: Protocol.Fetch.RequestPausedEvent, session = worker) =>
+      unlessGone(found.then((partition = "") => this.#decide(session, partition, origin, event)))
+    worker.on("Fetch.requestPaused", (event) => void hear(event))
+    // The others get their way to the network before any session of theirs is there.
+    const enabled = hasAddress(url)
+      ? worker.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
+      : this.#interception.watchWorker(worker, targetId, hear)
     const [partition] = await Promise.all([found, enabled])
     if (partition === undefined || !this.#rules.partitions.has(partition)) {
       if (!first) await worker.detach()
@@ -118,13 +119,13 @@ export class WorkerRequests {
     return own.flatMap(({ frames }) => frames.filter(isThere))
   }
 
-  async #partitionOf(worker: DevToolsSession, origin: string): Promise<string | undefined> {
+  async #partitionOf(worker: DevToolsSession | undefined, origin: string): Promise<string | undefined> {
     // A page that is still loading may not answer.
     const pages = this.#pages().toSorted((a, b) => Number(b.isLoading) - Number(a.isLoading))
     const one = new Map(pages.map((page) => [page.partition, page]))
     const [first, ...others] = one.values()
     if (others.length === 0) return first?.partition
-    const [beside] = await besideWorker(worker, [...one.values()])
+    const [beside] = worker ? await besideWorker(worker, [...one.values()]) : []
     // Shared workers take no cookie, but have a page of their site.
     const [only, ...more] = [...one.keys()].filter((partition) => this.#framesAt(partition, origin).length > 0)
     return beside?.partition ?? (more.length === 0 ? only : undefined)
