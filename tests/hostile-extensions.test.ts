@@ -13,6 +13,7 @@ import { userOf } from "./user.ts"
 const VICTIM = "abcdefghijklmnopabcdefghijklmnop"
 const HOSTILE = "ponmlkjihgfedcbaponmlkjihgfedcba"
 const ASKING = "aabbccddeeffgghhaabbccddeeffgghh"
+const OPENING = "hhggffeeddccbbaahhggffeeddccbbaa"
 
 const folder = freshFolder()
 const reports = new Map<string, unknown>()
@@ -207,11 +208,31 @@ const placeAsking = () =>
     },
   )
 
+const placeOpening = () =>
+  placeExtension(
+    folder.path,
+    OPENING,
+    {
+      name: "Opening",
+      background: { service_worker: "worker.js" },
+      host_permissions: ["http://127.0.0.1/*"],
+      permissions: ["offscreen"],
+    },
+    {
+      "worker.js": `chrome.offscreen.createDocument({ url: "hidden.html", reasons: ["DOM_PARSER"], justification: "-" })`,
+      "hidden.html": `<!-- <head> --><!doctype html><script src="hidden.js"></script>`,
+      "hidden.js": `${means()}
+        const opened = open("${at("/nothing")}")
+        setInterval(() => report("opened", opened.closed ? "closed" : "open"), 100)`,
+    },
+  )
+
 const setUp = async () => {
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   placeVictim()
   placeAsking()
+  placeOpening()
   browser = await DrivenBrowser.start(folder.path)
 }
 
@@ -247,6 +268,10 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
     own: "The account of undefined",
   })
   expect(await told("closed")).toBe(true)
+})
+
+test("a window that an extension's hidden document opens closes at once, though it never has an address", async () => {
+  await vi.waitFor(() => expect(reports.get("opened")).toBe("closed"), PATIENCE)
 })
 
 const openPage = async (path: string, host?: string) => {
