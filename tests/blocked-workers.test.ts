@@ -1,12 +1,15 @@
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
+import { setTimeout as wait } from "node:timers/promises"
 import { activeTabOf } from "@ferrune/protocol"
 import { expect, test } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
 import { eventually } from "./patience.ts"
 import { share } from "./share.ts"
+
+const MINUTE_MS = 60_000
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -82,6 +85,12 @@ const install = async (tab: string) => {
   await eventually(() => browser.runInPage(tab, "navigator.serviceWorker.controller !== null"), true)
 }
 
+const image = (host: string) => `new Promise((resolve) => {
+  const image = new Image()
+  image.onload = image.onerror = () => resolve(1)
+  image.src = "http://${host}:" + location.port + "/picture"
+})`
+
 const answerOf = (worker: string) => `new Promise((resolve) => {
   const worker = ${worker}
   ;(worker.port ?? worker).onmessage = ({ data }) => resolve(data)
@@ -101,11 +110,6 @@ test("a site's shared worker is blocked also while another profile, where the ex
 })
 
 test("what an extension blocks is blocked for a site's workers too", async () => {
-  const image = (host: string) => `new Promise((resolve) => {
-    const image = new Image()
-    image.onload = image.onerror = () => resolve(1)
-    image.src = "http://${host}:" + location.port + "/picture"
-  })`
   const first = await open("/first")
   for (const worker of [`new Worker("/own.js")`, `new SharedWorker("/shared.js")`])
     expect(await browser.runInPage(first, answerOf(worker))).toEqual(["blocked", "loaded"])
@@ -128,6 +132,19 @@ test("what an extension blocks is blocked for a site's workers too", async () =>
     await browser.runInPage(tab, image("cdn.localhost"))
   }
   expect(pictures).toEqual(["cdn", "cdn"])
+})
+
+test("a site comes back by its worker, and is blocked as before, long after its tabs were closed", async () => {
+  await install(await open("/first"))
+  await browser.closeTabs()
+  const asked = pictures.length
+  // The worker ends then.
+  await browser.ask({ _tag: "SkipTime", milliseconds: MINUTE_MS })
+  await wait(1_000)
+  const tab = await open("/again")
+  expect(await browser.runInPage(tab, "navigator.serviceWorker.controller !== null")).toBe(true)
+  for (const host of ["ads", "cdn"]) await browser.runInPage(tab, image(`${host}.localhost`))
+  expect(pictures.slice(asked)).toEqual(["cdn"])
 })
 
 test("a policy that comes by a site's worker doesn't bind what an extension adds either", async () => {

@@ -95,10 +95,13 @@ export class WorkerRequests {
     }
     // It is a shared worker then, which ends with its pages, and nothing tells which those are.
     if (origin === NO_ORIGIN) return true
-    const check = setInterval(() => {
-      if (this.#framesAt(partition, origin).length === 0) void unlessGone(this.#end(worker, targetId))
-    }, REST_CHECK_MS).unref()
-    void worker.closed.then(() => clearInterval(check))
+    const isInUse = () => this.#framesAt(partition, origin).length > 0
+    const check = () => {
+      if (isInUse()) timer = setTimeout(check, REST_CHECK_MS).unref()
+      else void unlessGone(this.#end(worker, targetId))
+    }
+    let timer = setTimeout(check, REST_CHECK_MS).unref()
+    void worker.closed.then(() => clearTimeout(timer))
     return true
   }
 
