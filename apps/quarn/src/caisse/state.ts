@@ -61,6 +61,8 @@ export interface TillState {
    * that answer can no longer come.
    */
   readonly unconfirmedTickets: Map<string, Promise<unknown>>
+  /** Cheques to cash later that were put on their list from here. */
+  readonly listedCheques: Set<string>
   /** The late answer of an earlier settlement, for the one that is on its way now. */
   heldReply: { readonly ticketId: string; readonly reply: RegisterReply } | null
 }
@@ -101,5 +103,6 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   leavingTickets: new Map(),
   busy: { settle: false, service: false, print: false, hold: false },
   unconfirmedTickets: new Map(),
+  listedCheques: new Set(),
   heldReply: null,
 })

@@ -131,7 +131,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     const { state } = till()
     const known = state.register.tickets
     absorbState(state, reply)
-    recordLateCheques(till(), reply.sales)
+    recordLateCheques(till())
     tellLateSales(till(), reply.sales)
     const outdated = order.outdatedIn(reply)
     const newerHere = new Set([...outdated, ...state.ownTickets])
