@@ -4,7 +4,7 @@ import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { withoutTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
-import { takeParked } from "./parked-tickets.ts"
+import { holdAgain, takeParked } from "./parked-tickets.ts"
 import { forgetPendingSave, isUnsaved, persistTicket, sendPendingSave } from "./save-ticket.ts"
 
 /** The ticket of the register as one to work on; changes reach the register through saves alone. */
@@ -34,6 +34,7 @@ export const whoServes = ({ state, settings }: Till): string => state.staff?.nam
 /** Puts another ticket, or none, in the current one's place. What was last changed in that one is sent first. */
 export const setTicket = (till: Till, ticket: Ticket | null): void => {
   const { state } = till
+  holdAgain(till)
   // An empty ticket that was never saved has nothing to send.
   if (state.ticket?.lines.length || state.register.tickets[state.ticket?.id ?? ""]) void sendPendingSave(till)
   else forgetPendingSave(till)
