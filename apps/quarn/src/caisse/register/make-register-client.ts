@@ -4,7 +4,7 @@ import type { Ticket } from "../records/ticket.ts"
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import { copyTicket, followRegister } from "../ticket/current-ticket.ts"
 import { followSave, takeOthersChanges } from "../ticket/others-changes.ts"
-import { type SentTicket, sentTicket } from "../ticket/save-ticket.ts"
+import { isBeingSaved, type SentTicket, sentTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
@@ -155,11 +155,12 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   }
 
   const underWay = new Set<string>()
-  /** Whoever changed it is sending it, or will in a moment. */
   const isInHand = ({ id, payload }: OfflineQueueEntry): boolean =>
-    underWay.has(id) || till().state.saves.isUnderWay(subjectOf(payload) ?? "")
+    underWay.has(id) || isBeingSaved(till(), subjectOf(payload) ?? "")
   const waiting = (): ReadonlyArray<OfflineQueueEntry> =>
-    queue.entries.filter((entry) => !online || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS)
+    queue.entries.filter(
+      (entry) => !online || !queue.isOwn(entry) || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS,
+    )
 
   const keep = (op: RegisterOperation, payload: Payload, isEmptied = false): OfflineQueueEntry => {
     const { agreed, register } = till().state

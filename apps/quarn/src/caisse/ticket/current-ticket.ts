@@ -36,8 +36,8 @@ export const setTicket = (till: Till, ticket: Ticket | null): void => {
   const { state } = till
   holdAgain(till)
   // An empty ticket that was never saved has nothing to send.
-  if (state.ticket?.lines.length || state.register.tickets[state.ticket?.id ?? ""]) void sendPendingSave(till)
-  else forgetPendingSave(till)
+  if (state.ticket?.lines.length === 0 && state.pendingSave?.isFirst) closeTicket(till, state.ticket.id)
+  else void sendPendingSave(till)
   Object.assign(state, { ticket, client: null, pay: null })
 }
 

@@ -9,6 +9,8 @@ const SAVE_DEBOUNCE_MS = 320
 
 export interface PendingSave {
   readonly ticket: Ticket
+  /** The register can't know of the ticket yet. */
+  readonly isFirst: boolean
   timer: unknown
   /** All who changed the ticket since the last save wait for the same answer. */
   readonly answer: Promise<RegisterAnswer>
@@ -66,7 +68,7 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
 const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void => {
   till.register.absorb(j)
   const { ticket, register, view, pendingSave } = till.state
-  const saved = register.tickets[ticketId]
+  const saved = j.tickets?.[ticketId] ?? register.tickets[ticketId]
   if (ticket?.id !== ticketId || saved === undefined) return
   ticket.no = saved.no ?? ticket.no
   // It was changed since: only the answer to its next save tells of it as it is now.
@@ -119,7 +121,8 @@ export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> 
 
 const begin = (till: Till, ticket: Ticket): PendingSave => {
   const { promise, resolve } = Promise.withResolvers<RegisterAnswer>()
-  const pending: PendingSave = { ticket, timer: undefined, answer: promise, resolve }
+  const isFirst = till.state.register.tickets[ticket.id] === undefined
+  const pending: PendingSave = { ticket, isFirst, timer: undefined, answer: promise, resolve }
   till.state.pendingSave = pending
   return pending
 }
@@ -140,13 +143,17 @@ export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
   if (pending === null) return Promise.resolve(NOTHING_SENT)
   environment.clearTimeout(pending.timer)
   state.pendingSave = null
-  void saveTicket(till, pending.ticket).then(pending.resolve)
+  void state.saves.save(pending.ticket, (latest) => send(till, latest)).then(pending.resolve)
   return pending.answer
 }
 
+/** Whether this page is sending the ticket, or will in a moment. */
+export const isBeingSaved = ({ state }: Till, ticketId: string): boolean =>
+  state.pendingSave?.ticket.id === ticketId || state.saves.isUnderWay(ticketId)
+
 /** Something was changed here that the register has yet to take. What wasn't may be newer there, and isn't to be saved. */
 export const isUnsaved = ({ state }: Till, ticketId: string): boolean =>
-  state.pendingSave?.ticket.id === ticketId || (state.ownTickets.has(ticketId) && !state.otherTabsTickets.has(ticketId))
+  !state.otherTabsTickets.has(ticketId) && (state.pendingSave?.ticket.id === ticketId || state.ownTickets.has(ticketId))
 
 /** Saves the current ticket with the register: at once, or when the changes pause. */
 export const persistTicket = (till: Till, immediate = false): Promise<RegisterAnswer> => {
@@ -155,6 +162,8 @@ export const persistTicket = (till: Till, immediate = false): Promise<RegisterAn
   // Whoever takes something next was promised nothing.
   if (state.ticket.lines.length === 0) state.ticket.discount = null
   const pending = state.pendingSave ?? begin(till, state.ticket)
+  // Only sending it waits: other tabs of the till go on from here.
+  keepTicket(till, state.ticket)
   if (immediate) return sendPendingSave(till)
   environment.clearTimeout(pending.timer)
   pending.timer = environment.setTimeout(() => void sendPendingSave(till), SAVE_DEBOUNCE_MS)
