@@ -335,9 +335,9 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
       markContact()
       if (status === 401) return
       if (reply === null) return setOnline(false)
+      if (!reply.tickets) return
       // An operation that was answered meanwhile knows more than this state does.
-      if (!reply.tickets || absorbed !== before) return
-      absorb(reply)
+      if (absorbed === before) absorb(reply)
       followRegister(till())
       if (till().state.sheet === null) till().render()
     } catch {

@@ -146,7 +146,7 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
       await b.pass(120_000)
       await b.tap("settle")
     },
-    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", "Échec"] },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
   ],
   [
     "is told that the ticket is sold when it goes to the payment",
@@ -172,7 +172,7 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
       await tapAll(a, ...PAY_BY_CARD)
       await b.tap("settle")
     },
-    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", "Échec"] },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
   ],
   [
     "can't move a ticket that the other one sold",
@@ -211,7 +211,15 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, (a: TillAtWo
       async () => {},
       { t1: 5.5 },
     ],
-    ["something is added an hour later", async (_, b) => sellsTable(b), (a) => tapAll(a, ...WINE), { t1: 5.5 }],
+    [
+      "something is added an hour later, from a sheet that stood open",
+      async (a, b) => {
+        await tapAll(a, "cat:plats", "prod:pizza")
+        await sellsTable(b)
+      },
+      (a) => a.tap("modadd"),
+      { t1: 12 },
+    ],
     [
       "something was added after the answer to its sale was lost",
       async (a) => {

@@ -5,7 +5,7 @@ import type { RegisterAnswer } from "../register/register-client.ts"
 import { withoutTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { holdAgain, takeParked } from "./parked-tickets.ts"
-import { forgetPendingSave, isUnsaved, persistTicket, sendPendingSave } from "./save-ticket.ts"
+import { forgetPendingSave, isUnsaved, persistTicket, sendPendingSave, sentTicket } from "./save-ticket.ts"
 
 /** The ticket of the register as one to work on; changes reach the register through saves alone. */
 export const copyTicket = (ticket: RegisterTicket): Ticket => ({
@@ -128,6 +128,13 @@ export const isClosedElsewhere = (till: Till, { id }: Ticket): boolean => {
 export const tellClosedElsewhere = ({ toast }: Till): void =>
   toast("Ce ticket n’est plus ouvert : il a été encaissé ou annulé sur une autre caisse.", "error")
 
+/** What the register has yet to tell otherwise stays as it is here, where more is known of each line. */
+const takeOver = (till: Till, ticket: Ticket, known: RegisterTicket): void => {
+  const now = workOn(till, known)
+  const [there, here] = [now, ticket].map((one) => JSON.stringify(sentTicket(till, one)))
+  Object.assign(ticket, there === here ? { no: now.no } : now)
+}
+
 /** What another till did with the ticket being worked on holds here too, unless it was changed here as well. */
 export const followRegister = (till: Till): void => {
   const { ticket, pay, register, busy, view, sheet } = till.state
@@ -136,7 +143,7 @@ export const followRegister = (till: Till): void => {
   if (known !== undefined) {
     // Whoever tapped their old table has others before them.
     if (known.tableId !== ticket.tableId) till.toast(`Ces clients ont changé de table : ${known.label}.`)
-    Object.assign(ticket, workOn(till, known))
+    takeOver(till, ticket, known)
   } else if (sheet === null && isClosedElsewhere(till, ticket)) {
     // What was taken for it already is still to be given back.
     if (!pay?.payments.length) dropTicket(till)
@@ -149,7 +156,7 @@ export const lookAgain = async (till: Till, ticket: Ticket): Promise<void> => {
   const shop = await till.register.fetchState().catch(() => null)
   const known = shop?.tickets?.[ticket.id]
   till.state.register.sales = shop?.sales ?? till.state.register.sales
-  if (known !== undefined && !isUnsaved(till, ticket.id)) Object.assign(ticket, workOn(till, known))
+  if (known !== undefined && !isUnsaved(till, ticket.id)) takeOver(till, ticket, known)
 }
 
 /** Takes up an open ticket, as it is now: what is known of it may be some seconds old. */

@@ -44,10 +44,10 @@ test("a table that another till opened first is told, the ticket stays, and each
   const till = new TillAtWork({ boot: bootOf(restaurant), register })
   for (const action of ["table:t1", "covers-open"]) for (const one of [first, till]) await one.tap(action)
   expect(till.notices).toEqual(["Table déjà occupée"])
-  const answer = vi.spyOn(register, "answer")
+  register.received.length = 0
   await till.tap("prod:burger")
   await till.pass(15_000)
-  expect(answer.mock.calls.map(([, body]) => body?.op)).toEqual(["saveTicket"])
+  expect(register.received.map(({ op }) => op)).toEqual(["saveTicket"])
   expect([onTicket(till), onTicket(first)]).toEqual([[[1, "Burger", 14.5]], []])
 })
 
