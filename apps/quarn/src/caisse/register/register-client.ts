@@ -73,8 +73,8 @@ export interface RegisterClient {
    * only when the sign-in has ended.
    */
   readonly send: (operation: RegisterOperation, payload?: Payload) => Promise<RegisterAnswer>
-  /** Has the register drop a ticket that was left without lines. One that others have served is kept: 409. */
-  readonly dropEmptied: (ticketId: string) => Promise<RegisterAnswer>
+  /** Has the register drop a ticket as it is `seen` here. One that others have served since is kept: 409. */
+  readonly drop: (seen: SentTicket) => Promise<RegisterAnswer>
   /** The same for a ticket, as it is when its turn has come: what is on its way of it may bring what others did with it. */
   readonly save: (ticketId: string, latest: () => SentTicket) => Promise<RegisterAnswer>
   /**

@@ -5,7 +5,14 @@ import type { RegisterAnswer } from "../register/register-client.ts"
 import { withoutTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { holdAgain, takeParked } from "./parked-tickets.ts"
-import { forgetPendingSave, isUnsaved, persistTicket, sendPendingSave, sentTicket } from "./save-ticket.ts"
+import {
+  forgetPendingSave,
+  isUnsaved,
+  persistTicket,
+  type SentTicket,
+  sendPendingSave,
+  sentTicket,
+} from "./save-ticket.ts"
 
 /** The ticket of the register as one to work on; changes reach the register through saves alone. */
 export const copyTicket = (ticket: RegisterTicket): Ticket => ({
@@ -58,41 +65,39 @@ export const closeTicket = (till: Till, ticketId: string): void => {
 }
 
 /** Whatever is on its way of the ticket arrives first: a late save would open it again. */
-const askToDrop = async (till: Till, ticketId: string, isEmpty: boolean): Promise<RegisterAnswer> => {
+const askToDrop = async (till: Till, seen: SentTicket): Promise<RegisterAnswer> => {
   const { ownTickets, saves } = till.state
-  ownTickets.add(ticketId)
+  ownTickets.add(seen.id)
   await sendPendingSave(till)
-  await saves.quiet(ticketId)
+  await saves.quiet(seen.id)
   // The save that was taken last took the mark away.
-  ownTickets.add(ticketId)
-  const { register } = till
-  const answer = await (isEmpty ? register.dropEmptied(ticketId) : register.send("voidTicket", { ticketId }))
-  if (!answer.offline) ownTickets.delete(ticketId)
-  register.absorb(answer.j)
-  if (answer.status < 400) closeTicket(till, ticketId)
+  ownTickets.add(seen.id)
+  const answer = await till.register.drop(seen)
+  if (!answer.offline) ownTickets.delete(seen.id)
+  till.register.absorb(answer.j)
+  if (answer.status < 400) closeTicket(till, seen.id)
   return answer
 }
 
 /**
- * Has the register drop a ticket. Its table is free once that has answered, or the ticket waits in the queue. One that
- * `isEmpty` here stays when another till serves its guests.
+ * Has the register drop a ticket as it stands here. Its table is free once that has answered, or the drop waits in the queue.
+ * It stays when another till has served its guests meanwhile.
  */
-export const voidTicket = (till: Till, ticketId: string, isEmpty: boolean): Promise<RegisterAnswer> => {
+export const voidTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   const { leavingTickets } = till.state
+  const { id } = ticket
   const answer =
-    leavingTickets.get(ticketId) ?? askToDrop(till, ticketId, isEmpty).finally(() => leavingTickets.delete(ticketId))
-  leavingTickets.set(ticketId, answer)
+    leavingTickets.get(id) ?? askToDrop(till, sentTicket(till, ticket)).finally(() => leavingTickets.delete(id))
+  leavingTickets.set(id, answer)
   return answer
 }
 
 /** Puts the current ticket out of hand, for the register to drop. */
 export const letGo = (till: Till, { id, tableId, lines }: Ticket): void => {
   // Once the register knows what was taken off here, all that it still has is another till's.
-  if (lines.length === 0) {
-    setTicket(till, null)
-    if (tableId === null) Object.assign(till.state.register, withoutTicket(till.state.register, id))
-  } else if (tableId === null) closeTicket(till, id)
+  if (lines.length === 0) setTicket(till, null)
   else dropTicket(till)
+  if (tableId === null) Object.assign(till.state.register, withoutTicket(till.state.register, id))
 }
 
 const showOrder = (till: Till): void => {

@@ -19,7 +19,7 @@ export const leaveTicket = async (till: Till): Promise<void> => {
   }
   letGo(till, ticket)
   showFloor(till)
-  await voidTicket(till, ticket.id, true)
+  await voidTicket(till, ticket)
   till.render()
 }
 
