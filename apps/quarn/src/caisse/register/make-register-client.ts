@@ -322,13 +322,12 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return inOrder(seen.id, () => sendKept(entry))
   }
 
-  const save: RegisterClient["save"] = (ticketId, latest) =>
-    inOrder(ticketId, () => {
-      const ticket = latest()
-      const isKept = queue.entries.some(({ op, payload }) => op === "saveTicket" && subjectOf(payload) === ticketId)
+  const save: RegisterClient["save"] = (ticket) =>
+    inOrder(ticket.id, () => {
+      const waits = queue.saveOf(ticket.id)
+      if (waits !== undefined) return sendKept(waits)
       const entry = keep("saveTicket", { ticket })
-      // Another tab has sent it meanwhile.
-      if (!isKept) queue.setHad(entry, [ticket])
+      queue.setHad(entry, [ticket])
       return sendKept(entry)
     })
 
@@ -386,6 +385,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     online: () => online,
     connection: () => (!online ? "off" : replay.running() || waiting().length > 0 ? "sync" : "on"),
     waiting,
+    keeps: (ticketId) => queue.saveOf(ticketId) !== undefined,
     isOwn: (entry) => queue.isOwn(entry),
     flush: () => replay.run(),
     flushing: () => replay.running(),

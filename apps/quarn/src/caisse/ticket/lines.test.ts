@@ -51,6 +51,21 @@ test("a table that another till opened first is told, the ticket stays, and each
   expect([onTicket(till), onTicket(first)]).toEqual([[[1, "Burger", 14.5]], []])
 })
 
+test("what is added while an earlier save of the table is on its way arrives, too", async () => {
+  const { till, register } = openTill(bootOf(restaurant))
+  for (const action of ["table:t1", "covers-open", "prod:burger"]) await till.tap(action)
+  await till.pass(1000)
+  Object.assign(till, { distance: 250, slowness: 200 })
+  await till.tap("prod:burger")
+  await till.pass(500)
+  for (const action of ["back", "table:t1"]) await till.tap(action)
+  await till.pass(200)
+  for (const action of ["cat:vins", "prod:rouge"]) await till.tap(action)
+  Object.assign(till, { distance: 0, slowness: 0 })
+  await till.pass(5000)
+  expect([...register.tickets.values()].map(({ total }) => total)).toEqual([34.5])
+})
+
 test("a size that is out of stock is sold after a question, without another warning", async () => {
   const { till } = openTill(bootOf(boutique, { stock: { "s-tee-m": 0, "s-tee-l": 3 } }))
   await till.tap("prod:tee")

@@ -1,4 +1,3 @@
-import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { listed, withTicket } from "../rules/open-tickets.ts"
@@ -78,22 +77,20 @@ const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void =>
 }
 
 /** Until the register has taken it, the ticket stands among the open ones as it is here. */
-const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
-  const shown = listed(ticket)
+const keepHere = ({ state }: Till, ticket: Ticket): void => {
   state.ownTickets.add(ticket.id)
   state.otherTabsTickets.delete(ticket.id)
   // A sale that is being dropped waits for nobody.
   const isDropped = ticket.tableId === null && state.leavingTickets.has(ticket.id)
-  if (!isDropped) Object.assign(state.register, withTicket(state.register, shown))
-  return shown
+  if (!isDropped) Object.assign(state.register, withTicket(state.register, listed(ticket)))
 }
 
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   const { ownTickets, closedTickets, register } = till.state
   if (closedTickets.has(ticket.id)) return NOTHING_SENT
-  const shown = keepHere(till, ticket)
+  const shown = register.tickets[ticket.id]
   try {
-    const answer = await till.register.save(ticket.id, () => sentTicket(till, ticket))
+    const answer = await till.register.save(sentTicket(till, ticket))
     if (answer.status >= 400) tellRefusal(till, answer)
     else {
       // Unless it changed again meanwhile.
@@ -136,6 +133,14 @@ export const forgetPendingSave = ({ state, environment }: Till): void => {
   pending.resolve(NOTHING_SENT)
 }
 
+/** Add-ons may change the ticket without a word. */
+const keepAsItStands = (till: Till, ticket: Ticket): void => {
+  const kept = till.state.register.tickets[ticket.id]
+  if (kept === undefined) return
+  const [there, here] = [kept, ticket].map((one) => JSON.stringify(sentTicket(till, one)))
+  if (there !== here) keepTicket(till, ticket)
+}
+
 /** Sends at once what a change left to send. */
 export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
   const { state, environment } = till
@@ -143,6 +148,7 @@ export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
   if (pending === null) return Promise.resolve(NOTHING_SENT)
   environment.clearTimeout(pending.timer)
   state.pendingSave = null
+  keepAsItStands(till, pending.ticket)
   void state.saves.save(pending.ticket, (latest) => send(till, latest)).then(pending.resolve)
   return pending.answer
 }
@@ -153,7 +159,7 @@ export const isBeingSaved = ({ state }: Till, ticketId: string): boolean =>
 
 /** Something was changed here that the register has yet to take. What wasn't may be newer there, and isn't to be saved. */
 export const isUnsaved = ({ state }: Till, ticketId: string): boolean =>
-  !state.otherTabsTickets.has(ticketId) && (state.pendingSave?.ticket.id === ticketId || state.ownTickets.has(ticketId))
+  state.ownTickets.has(ticketId) && !state.otherTabsTickets.has(ticketId)
 
 /** Saves the current ticket with the register: at once, or when the changes pause. */
 export const persistTicket = (till: Till, immediate = false): Promise<RegisterAnswer> => {

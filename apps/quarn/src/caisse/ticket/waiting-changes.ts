@@ -5,7 +5,7 @@ import { listed, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
 import { followRegister } from "./current-ticket.ts"
 import { lineName } from "./lines.ts"
-import { isBeingSaved, type SentLine, type SentTicket } from "./save-ticket.ts"
+import type { SentLine, SentTicket } from "./save-ticket.ts"
 
 /** What was sent of a line names neither the article nor its options. */
 const lineOf = ({ settings }: Till, sent: SentLine): Line => {
@@ -56,13 +56,14 @@ export const followWaiting = (till: Till): void => {
   showWaiting(till)
   const follow = ({ key }: { readonly key: string | null }): void => {
     if (key !== queueKey(till.settings.shopKey)) return
-    const { ownTickets, otherTabsTickets, leavingTickets } = till.state
+    const { ownTickets, otherTabsTickets, saves, leavingTickets } = till.state
     const shown = showWaiting(till)
     for (const entry of till.register.waiting())
       if (!till.register.isOwn(entry)) otherTabsTickets.add(subjectOf(entry.payload) ?? "")
     // Another tab had the register take the others, also what was changed in this one.
     for (const id of ownTickets)
-      if (!shown.has(id) && !isBeingSaved(till, id) && !leavingTickets.has(id)) ownTickets.delete(id)
+      if (!shown.has(id) && !till.register.keeps(id) && !saves.isUnderWay(id) && !leavingTickets.has(id))
+        ownTickets.delete(id)
     followRegister(till)
     till.render()
   }
