@@ -179,5 +179,8 @@ export const persistTicket = (till: Till, immediate = false): Promise<RegisterAn
 /** Has the register know at once what was changed here of the current ticket. */
 export const saveChanges = (till: Till): Promise<RegisterAnswer> => {
   const { ticket } = till.state
-  return ticket !== null && isUnsaved(till, ticket.id) ? persistTicket(till, true) : Promise.resolve(NOTHING_SENT)
+  if (ticket === null || !isUnsaved(till, ticket.id)) return Promise.resolve(NOTHING_SENT)
+  // It is kept already, unless another tab has just sent it: writing it down again would count it twice.
+  if (till.state.pendingSave === null) begin(till, ticket)
+  return sendPendingSave(till)
 }
