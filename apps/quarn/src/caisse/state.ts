@@ -38,6 +38,8 @@ export interface TillState {
   lineToReveal: string | null
   /** Where the pointer went down, whether the click that ends this press counts, and what the first of a row met. */
   readonly press: { onScrim: boolean; swallowClick: boolean; action: string; sheet: string | undefined }
+  /** The ticket that waited for its customer, or is to: it waits with them whenever it is left. */
+  heldTicket: string | null
   /** A change of the ticket that will be sent in a moment. */
   pendingSave: PendingSave | null
   /**
@@ -61,6 +63,8 @@ export interface TillState {
    * that answer can no longer come.
    */
   readonly unconfirmedTickets: Map<string, Promise<unknown>>
+  /** Cheques to cash later that were put on their list from here. */
+  readonly listedCheques: Set<string>
   /** The late answer of an earlier settlement, for the one that is on its way now. */
   heldReply: { readonly ticketId: string; readonly reply: RegisterReply } | null
 }
@@ -92,6 +96,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   closing: null,
   lineToReveal: null,
   press: { onScrim: false, swallowClick: false, action: "", sheet: undefined },
+  heldTicket: null,
   pendingSave: null,
   ownTickets: new Set(),
   otherTabsTickets: new Set(),
@@ -101,5 +106,6 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   leavingTickets: new Map(),
   busy: { settle: false, service: false, print: false, hold: false },
   unconfirmedTickets: new Map(),
+  listedCheques: new Set(),
   heldReply: null,
 })

@@ -29,6 +29,26 @@ test("a waiting sale comes back with its customer", async () => {
   expect(till.text).toContain("120 pts")
 })
 
+test.each<[string, (till: TillAtWork) => Promise<void>]>([
+  ["goes back", (till) => till.tap("back")],
+  [
+    "begins another sale",
+    async (till) => {
+      await till.tap("tab:floor")
+      await till.tap("quick")
+    },
+  ],
+  ["loads the page again", async (till) => till.tell("pagehide")],
+])("a waiting sale keeps its customer when somebody looks at it and %s", async (_, leaves) => {
+  const { till, register, id } = await withWaitingSale()
+  await till.tap(`jumpticket:${id}`)
+  await leaves(till)
+  const again = new TillAtWork({ boot: bootOf(boutique), register, kept: till.close() })
+  await again.pass(8000)
+  for (const action of ["tab:waiting", `jumpticket:${id}`]) await again.tap(action)
+  expect(again.text).toContain("120 pts")
+})
+
 test("what a customer pays from their account waits with the ticket and is entered again, another payment doesn't wait", async () => {
   const { till, register, id } = await withWaitingSale()
   await till.tap(`jumpticket:${id}`)

@@ -46,7 +46,7 @@ export const voidCurrentTicket = async (till: Till): Promise<void> => {
   letGo(till, ticket)
   till.state.view = "floor"
   till.open(null)
-  const answer = await voidTicket(till, ticket.id, ticket.lines.length === 0)
+  const answer = await voidTicket(till, ticket)
   if (tellRefusal(till, answer, { denied, failed: "Annulation impossible. Réessayez." }))
     takeBack(till, ticket, { client, pay })
   till.render()
@@ -68,7 +68,7 @@ export const deleteWaitingTicket = async (till: Till, ticketId: string): Promise
     if (!till.confirm(questionFor(ticket, whose) + note)) return
   }
   const isCurrent = till.state.ticket?.id === ticketId
-  const answer = await voidTicket(till, ticketId, ticket.lines.length === 0)
+  const answer = await voidTicket(till, ticket)
   if (tellRefusal(till, answer, { denied, failed: "Suppression impossible. Réessayez." })) return
   if (isCurrent) till.state.sheet = null
   till.toast(`Ticket supprimé${whose}.`, "success")

@@ -11,6 +11,17 @@ afterEach(() => {
 
 const boot = bootOf(boutique, { methods: { cash: {}, card: {}, cheque: {} } })
 
+const cheque = { due: "2026-08-01", drawer: "Jean Petit", number: "1234567" }
+
+const payByCheque = async (till: TillAtWork, road: Road): Promise<void> => {
+  for (const action of ["prod:shirt", "topay", "chqd-open"]) await till.tap(action)
+  await till.pass(500)
+  for (const [name, text] of Object.entries(cheque)) await till.type(`chqd-${name}`, text)
+  await till.tap("chqd-ok")
+  till.road = road
+  await till.tap("settle")
+}
+
 type Next = (till: TillAtWork, reopen: (kept: ReturnType<typeof storage>) => TillAtWork) => Promise<unknown>
 
 const goesOn: Next = async (till) => {
@@ -56,17 +67,42 @@ test.each<[string, Road, Next, number]>([
   const register = new StandInRegister(boutique)
   const answer = vi.spyOn(register, "answer")
   const till = new TillAtWork({ boot, register })
-  for (const action of ["prod:shirt", "topay", "chqd-open"]) await till.tap(action)
-  await till.pass(500)
-  const cheque = { due: "2026-08-01", drawer: "Jean Petit", number: "1234567" }
-  for (const [name, text] of Object.entries(cheque)) await till.type(`chqd-${name}`, text)
-  await till.tap("chqd-ok")
-  till.road = road
-  await till.tap("settle")
+  await payByCheque(till, road)
   await next(till, (kept) => new TillAtWork({ boot, register, kept }))
   till.road = "open"
   await till.pass(60_000)
   const recorded = answer.mock.calls.flatMap(([address, body]) => (address.includes("cheques") ? [body] : []))
   const body = { op: "record", saleId: "sale_1", cheques: [{ ...cheque, id: expect.any(String), amountC: 4900 }] }
   expect([register.sales.length, recorded]).toEqual([1, Array(times).fill(body)])
+})
+
+const LISTED = "Chèque différé enregistré"
+
+test.each<[string, Road, number, string]>([
+  ["is on its list before the service ends", "open", 1, LISTED],
+  [
+    "is told when the service ended before the till heard of its sale",
+    "away",
+    0,
+    "Chèque différé non enregistré dans la liste : réessayez depuis Chèques différés",
+  ],
+])("a cheque whose settlement got no answer %s", async (_, road, times, told) => {
+  const register = new StandInRegister(boutique)
+  const answer = vi.spyOn(register, "answer")
+  const other = new TillAtWork({ boot, register })
+  for (const action of ["service", "svc-open"]) await other.tap(action)
+  const till = new TillAtWork({ boot: { ...boot, state: structuredClone(register.state) as never }, register })
+  await payByCheque(till, "lost")
+  till.road = road
+  await till.pass(20_000)
+  for (const action of ["service", "svc-close"]) await other.tap(action)
+  till.road = "open"
+  await till.pass(30_000)
+  await till.tap("settle")
+  await till.pass(30_000)
+  const recorded = answer.mock.calls.filter(([address]) => address.includes("cheques"))
+  expect([recorded.length, till.notices.filter((notice) => notice.startsWith("Chèque différé"))]).toEqual([
+    times,
+    [told],
+  ])
 })

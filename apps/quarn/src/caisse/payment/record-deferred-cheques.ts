@@ -14,17 +14,22 @@ interface SentCheque {
   readonly ticketId: string
   readonly cheque: { readonly id: string; readonly amountC: number } & NonNullable<Payment["chq"]>
   readonly whose: Payload
+  /** When the service began that it was handed over in. */
+  readonly service?: string | undefined
 }
 
 /** Only the till knows a cheque's details, and the answer to its settlement may get lost. */
 const sent = keptEntries<SentCheque>("chq")
 
 const chequesEntered = (till: Till): ReadonlyArray<Omit<SentCheque, "at">> => {
-  const { ticket, pay, client } = till.state
+  const { ticket, pay, client, register, listedCheques } = till.state
   if (ticket === null || pay === null) return []
+  const service = register.shift?.openedAt
   const whose = client ? { clientId: client.id, clientName: client.name } : {}
   return pay.payments.flatMap(({ ref, chq, amount }) =>
-    ref && chq ? [{ ticketId: ticket.id, cheque: { id: ref, amountC: centsOf(amount), ...chq }, whose }] : [],
+    ref && chq && !listedCheques.has(ref)
+      ? [{ ticketId: ticket.id, cheque: { id: ref, amountC: centsOf(amount), ...chq }, whose, service }]
+      : [],
   )
 }
 
@@ -65,12 +70,23 @@ export const recordDeferredCheques = (till: Till, { id, ticketId, payments }: Sa
   const taken = known.filter((one) => isPaidWith(payments ?? entered ?? [], one))
   const cheques = [...new Map(taken.map(({ cheque }) => [cheque.id, cheque])).values()]
   if (cheques.length === 0) return
+  for (const cheque of cheques) till.state.listedCheques.add(cheque.id)
   void record(till, { op: "record", saleId: id, cheques, ...taken.at(-1)?.whose }, cheques.length, ATTEMPTS)
 }
 
-/** The same for sales that the till learns of after it went on to something else. */
-export const recordLateCheques = (till: Till, sales: ReadonlyArray<Sale> = []): void => {
+/** The end of a service takes its sales off the register's list, and nobody will hear any more which one a cheque paid. */
+const tellUnlisted = (till: Till): void => {
+  const { tickets, shift } = till.state.register
+  const lost = Object.values(sent.all(till)).filter(
+    ({ ticketId, service }) => tickets[ticketId] === undefined && service !== shift?.openedAt,
+  )
+  for (const { cheque } of lost) sent.take(till, cheque.id)
+  if (lost.length > 0) till.toast(`${FAILED} : réessayez depuis Chèques différés`, "error")
+}
+
+/** The same for sales that the till learns of otherwise than by the answer to their settlement. */
+export const recordLateCheques = (till: Till): void => {
   const waiting = new Set(Object.values(sent.all(till)).map(({ ticketId }) => ticketId))
-  waiting.delete(till.state.ticket?.id ?? "")
-  for (const sale of sales) if (waiting.has(sale.ticketId)) recordDeferredCheques(till, sale)
+  for (const sale of till.state.register.sales) if (waiting.has(sale.ticketId)) recordDeferredCheques(till, sale)
+  tellUnlisted(till)
 }

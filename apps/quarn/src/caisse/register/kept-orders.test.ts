@@ -143,6 +143,17 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, ReadonlyArra
     [],
   ],
   [
+    "orders for the same guests at the same moment",
+    async (a, b) => {
+      for (const till of [a, b]) await till.tap("table:t1")
+      await tapAll(a, "cat:plats", "prod:burger")
+      await a.pass(100)
+      await tapAll(b, ...WINE)
+    },
+    [["t1", 40]],
+    [],
+  ],
+  [
     "looks on while the first one cashes in",
     async (a) => {
       a.road = "open"

@@ -3,8 +3,8 @@ import { recordLateCheques } from "../payment/record-deferred-cheques.ts"
 import type { Ticket } from "../records/ticket.ts"
 import { type OpenTickets, withoutTicket, withTicket } from "../rules/open-tickets.ts"
 import { copyTicket, followRegister } from "../ticket/current-ticket.ts"
-import { followSave, takeOthersChanges } from "../ticket/others-changes.ts"
-import { type SentTicket, sentTicket } from "../ticket/save-ticket.ts"
+import { followSave, othersPart, takeOthersChanges } from "../ticket/others-changes.ts"
+import { isBeingSaved, type SentTicket, sentTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 import { absorbState } from "./absorb-state.ts"
 import { refreshPill } from "./connection-pill.ts"
@@ -131,7 +131,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     const { state } = till()
     const known = state.register.tickets
     absorbState(state, reply)
-    recordLateCheques(till(), reply.sales)
+    recordLateCheques(till())
     tellLateSales(till(), reply.sales)
     const outdated = order.outdatedIn(reply)
     const newerHere = new Set([...outdated, ...state.ownTickets])
@@ -155,17 +155,18 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   }
 
   const underWay = new Set<string>()
-  /** Whoever changed it is sending it, or will in a moment. */
   const isInHand = ({ id, payload }: OfflineQueueEntry): boolean =>
-    underWay.has(id) || till().state.saves.isUnderWay(subjectOf(payload) ?? "")
+    underWay.has(id) || isBeingSaved(till(), subjectOf(payload) ?? "")
   const waiting = (): ReadonlyArray<OfflineQueueEntry> =>
-    queue.entries.filter((entry) => !online || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS)
+    queue.entries.filter(
+      (entry) => !online || !queue.isOwn(entry) || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS,
+    )
 
-  const keep = (op: RegisterOperation, payload: Payload, isEmptied = false): OfflineQueueEntry => {
+  const keep = (op: RegisterOperation, payload: Payload, dropped?: SentTicket): OfflineQueueEntry => {
     const { agreed, register } = till().state
     const told = op === "saveTicket" ? agreed.get(subjectOf(payload) ?? "") : undefined
     const entry = { id: till().newId("oq"), op, payload, ts: Date.now() }
-    if (isEmptied) queue.addEmptied(entry)
+    if (dropped) queue.addDrop(entry, dropped)
     else queue.add(entry, { had: told ? [sentTicket(till(), told)] : [], service: register.shift?.openedAt })
     return entry
   }
@@ -202,25 +203,29 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   }
 
   /**
-   * Whoever leaves a ticket without lines never means to delete those of another till, or of another tab that has yet to
-   * send them. Answers how the shop is when there are any, else `null`.
+   * Whoever drops a ticket never means to delete what another till, or another tab that has yet to send it, served since they
+   * looked. Answers how the shop is when there is any of that, else `null`.
    */
   const servedByOthers = async (
     { payload }: OfflineQueueEntry,
     had: ReadonlyArray<SentTicket>,
+    waited: boolean,
   ): Promise<RegisterReply | null> => {
     const ticketId = subjectOf(payload) ?? ""
+    const seen = had.slice(0, 1)
     const waits = queue.saveOf(ticketId)?.payload.ticket as SentTicket | undefined
-    if (waits?.lines.length) return { ok: true }
+    if (waits && othersPart(waits, seen).lines.length > 0) return { ok: true }
     const shop = await answerOfState(ticketId)
     const there = shop?.tickets?.[ticketId]
     if (there === undefined) return null
     const before = sentTicket(till(), copyTicket(there))
-    const ticket = { ...before, lines: [] }
-    takeOthersChanges(before, ticket, had)
+    // Guests who sit elsewhere now are another till's, with all they had.
+    if (had.every(({ tableId }) => tableId !== before.tableId)) return shop
+    const ticket = othersPart(before, had)
     if (ticket.lines.length === 0) return null
-    // What was taken off here is gone all the same.
-    if (JSON.stringify(ticket) !== JSON.stringify(before)) await request("saveTicket", { ticket })
+    // What was taken off here is gone all the same. Who is still there to look again decides about the rest.
+    const isGone = waited || seen[0]?.lines.length === 0
+    if (isGone && JSON.stringify(ticket) !== JSON.stringify(before)) await request("saveTicket", { ticket })
     return shop
   }
 
@@ -233,13 +238,13 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   /** Sends what is kept, which stays until the register has taken it. `null`: there is nothing to send any more. */
   const deliver = async (entry: OfflineQueueEntry, waited = false): Promise<RegisterAnswer | null> => {
     const { id, op, payload } = entry
-    const emptied = queue.emptiedOf(entry)
-    const inUse = emptied
-      ? await servedByOthers(entry, emptied)
+    const dropped = queue.droppedOf(entry)
+    const inUse = dropped
+      ? await servedByOthers(entry, dropped, waited)
       : op === "clearReserve" && (await seatedMeanwhile(entry))
     if (inUse) {
       queue.remove(id)
-      return { status: emptied && !waited ? 409 : 200, j: inUse }
+      return { status: dropped && !waited ? 409 : 200, j: inUse }
     }
     const answer = await (op === "saveTicket" ? saveLatest(entry, waited) : unlessDone(op, payload, waited))
     if (answer === null) return null
@@ -312,18 +317,17 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     return inOrder(subjectOf(payload), () => sendKept(entry))
   }
 
-  const dropEmptied: RegisterClient["dropEmptied"] = async (ticketId) => {
-    const entry = keep("voidTicket", { ticketId }, true)
-    return inOrder(ticketId, () => sendKept(entry))
+  const drop: RegisterClient["drop"] = async (seen) => {
+    const entry = keep("voidTicket", { ticketId: seen.id }, seen)
+    return inOrder(seen.id, () => sendKept(entry))
   }
 
-  const save: RegisterClient["save"] = (ticketId, latest) =>
-    inOrder(ticketId, () => {
-      const ticket = latest()
-      const isKept = queue.entries.some(({ op, payload }) => op === "saveTicket" && subjectOf(payload) === ticketId)
+  const save: RegisterClient["save"] = (ticket) =>
+    inOrder(ticket.id, () => {
+      const waits = queue.saveOf(ticket.id)
+      if (waits !== undefined) return sendKept(waits)
       const entry = keep("saveTicket", { ticket })
-      // Another tab has sent it meanwhile.
-      if (!isKept) queue.setHad(entry, [ticket])
+      queue.setHad(entry, [ticket])
       return sendKept(entry)
     })
 
@@ -334,9 +338,9 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
       markContact()
       if (status === 401) return
       if (reply === null) return setOnline(false)
+      if (!reply.tickets) return
       // An operation that was answered meanwhile knows more than this state does.
-      if (!reply.tickets || absorbed !== before) return
-      absorb(reply)
+      if (absorbed === before) absorb(reply)
       followRegister(till())
       if (till().state.sheet === null) till().render()
     } catch {
@@ -366,7 +370,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     call,
     keep: (operation, payload) => void keep(operation, payload),
     send,
-    dropEmptied,
+    drop,
     save,
     poll,
     absorb,
@@ -381,6 +385,7 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     online: () => online,
     connection: () => (!online ? "off" : replay.running() || waiting().length > 0 ? "sync" : "on"),
     waiting,
+    keeps: (ticketId) => queue.saveOf(ticketId) !== undefined,
     isOwn: (entry) => queue.isOwn(entry),
     flush: () => replay.run(),
     flushing: () => replay.running(),

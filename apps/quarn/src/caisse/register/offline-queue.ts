@@ -120,16 +120,16 @@ export class OfflineQueue {
     this.#setOrigin(subjectOf(entry.payload), { ...this.originOf(entry), had: [...versions.values()] })
   }
 
-  /** Adds the drop of a ticket that was left without lines. */
-  addEmptied(entry: OfflineQueueEntry): void {
+  /** Adds the drop of a ticket as it was `seen` by whoever drops it. */
+  addDrop(entry: OfflineQueueEntry, seen: SentTicket): void {
     const save = this.saveOf(subjectOf(entry.payload))
-    this.#setOrigin(entry.id, { had: save ? this.originOf(save).had : [] })
+    this.#setOrigin(entry.id, { had: [seen, ...(save ? this.originOf(save).had : [])] })
     this.#added.add(entry.id)
     this.#write([...this.entries, entry])
   }
 
-  /** What the register may still have from here of a ticket that was left without lines. */
-  emptiedOf({ id }: OfflineQueueEntry): Origin["had"] | undefined {
+  /** A ticket that is to be dropped: as it was seen, and as the register may still have it from here. */
+  droppedOf({ id }: OfflineQueueEntry): Origin["had"] | undefined {
     return this.#origins.value[id]?.had
   }
 

@@ -73,10 +73,13 @@ export interface RegisterClient {
    * only when the sign-in has ended.
    */
   readonly send: (operation: RegisterOperation, payload?: Payload) => Promise<RegisterAnswer>
-  /** Has the register drop a ticket that was left without lines. One that others have served is kept: 409. */
-  readonly dropEmptied: (ticketId: string) => Promise<RegisterAnswer>
-  /** The same for a ticket, as it is when its turn has come: what is on its way of it may bring what others did with it. */
-  readonly save: (ticketId: string, latest: () => SentTicket) => Promise<RegisterAnswer>
+  /** Has the register drop a ticket as it is `seen` here. One that others have served since is kept: 409. */
+  readonly drop: (seen: SentTicket) => Promise<RegisterAnswer>
+  /**
+   * Sends what is kept of a ticket when its turn has come, which may be newer. When nothing is, it was sent meanwhile, by
+   * another tab or with an earlier save, and the answer tells what became of it.
+   */
+  readonly save: (ticket: SentTicket) => Promise<RegisterAnswer>
   /**
    * Asks one of the register's other services, as "/api/clients?q=…" or with a body to post. A reply that isn't JSON is
    * empty. Fails with a `RegisterFailure` when no answer came.
@@ -95,6 +98,8 @@ export interface RegisterClient {
   readonly connection: () => Connection
   /** What waits to be sent again. */
   readonly waiting: () => ReadonlyArray<OfflineQueueEntry>
+  /** Whether a change of the ticket is yet to be taken, be it on its way. */
+  readonly keeps: (ticketId: string) => boolean
   /** Whether it was changed here, and not in another tab or an earlier page. */
   readonly isOwn: (entry: OfflineQueueEntry) => boolean
   /** Sends the queue now, if something waits. */

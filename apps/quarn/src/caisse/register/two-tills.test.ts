@@ -146,7 +146,7 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
       await b.pass(120_000)
       await b.tap("settle")
     },
-    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", "Échec"] },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
   ],
   [
     "is told that the ticket is sold when it goes to the payment",
@@ -172,7 +172,7 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
       await tapAll(a, ...PAY_BY_CARD)
       await b.tap("settle")
     },
-    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", "Échec"] },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
   ],
   [
     "can't move a ticket that the other one sold",
@@ -211,7 +211,15 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, (a: TillAtWo
       async () => {},
       { t1: 5.5 },
     ],
-    ["something is added an hour later", async (_, b) => sellsTable(b), (a) => tapAll(a, ...WINE), { t1: 5.5 }],
+    [
+      "something is added an hour later, from a sheet that stood open",
+      async (a, b) => {
+        await tapAll(a, "cat:plats", "prod:pizza")
+        await sellsTable(b)
+      },
+      (a) => a.tap("modadd"),
+      { t1: 12 },
+    ],
     [
       "something was added after the answer to its sale was lost",
       async (a) => {
@@ -396,6 +404,40 @@ test.each<[string, boolean, (a: TillAtWork, b: TillAtWork) => Promise<void>, str
   await a.tap("table:t1")
   await a.pass(1000)
   expect([a.text, a.notices.at(-1)]).toEqual([expect.stringContaining(shown), told])
+})
+
+test.each([
+  ["an order", [], "Encaisser · 20,00 €"],
+  ["a payment", ["topay"], "Reste à payer20,00 €"],
+])("%s that stands open shows what another till just served", async (_, taps, shown) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  await tapAll(a, ...taps)
+  await b.pass(8000)
+  await serve(b, "t1", ...WINE)
+  await a.pass(8000)
+  expect(a.text).toContain(shown)
+})
+
+/** The first till frees table 1, where it served a burger, and doesn't know yet what the second one did there. */
+test.each<[string, ReadonlyArray<string>, Road, Outcome["open"], string]>([
+  ["served wine", WINE, "open", { t1: 20 }, "Encaisser · 20,00 €"],
+  ["served wine before an outage", WINE, "away", { t1: 5.5 }, "5,50 €"],
+  ["moved the guests", ["transfer", "moveto:t2"], "open", { t2: 14.5 }, "Table 2 #1"],
+  ["moved the guests before an outage", ["transfer", "moveto:t2"], "away", { t2: 14.5 }, "14,50 €"],
+])("a table that is freed loses nothing of what another till %s", async (_, actions, road, open, shown) => {
+  const register = new StandInRegister(restaurant)
+  const [a, b] = [openTill(register), openTill(register)]
+  await serve(a, "t1", ...BURGER)
+  await b.pass(8000)
+  await serve(b, "t1", ...actions)
+  a.road = road
+  await a.tap("voidticket")
+  a.road = "open"
+  await a.pass(60_000)
+  expect([outcomeOf(register).open, a.text]).toEqual([open, expect.stringContaining(shown)])
+  expect(a.notices.includes("Annulation impossible. Réessayez.")).toBe(road === "open")
 })
 
 test("a seat that was chosen leaves room for what the other till adds", async () => {

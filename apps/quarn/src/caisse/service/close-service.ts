@@ -1,7 +1,7 @@
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
 import { closeTicket } from "../ticket/current-ticket.ts"
-import { sendPendingSave } from "../ticket/save-ticket.ts"
+import { sendPendingSave, sentTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
 const DENIED = "Clôture : rôle insuffisant"
@@ -17,8 +17,9 @@ const isDone = ({ status, offline, j }: RegisterAnswer): boolean =>
 
 const voidTicket = async (till: Till, ticketId: string): Promise<boolean> => {
   const { state, register } = till
-  if (state.register.tickets[ticketId] === undefined) return true
-  const answer = await register.send("voidTicket", { ticketId })
+  const ticket = state.register.tickets[ticketId]
+  if (ticket === undefined) return true
+  const answer = await register.drop(sentTicket(till, ticket))
   if (answer.status === 403) {
     till.toast("Suppression des tickets en attente : rôle insuffisant", "error")
     return false

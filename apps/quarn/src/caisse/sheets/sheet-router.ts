@@ -1,7 +1,6 @@
 import { html, type Markup, NOTHING, trusted } from "../markup/html.ts"
 import { shellText } from "../markup/sheet-shell.ts"
 import type { OpenSheet } from "../records/sheets.ts"
-import { followOpenTickets } from "../start/timers.ts"
 import type { Till, TillModule } from "../till.ts"
 import { recordStaffSkip } from "./staff-skip.ts"
 
@@ -34,7 +33,8 @@ export const drawSheet = (till: Till, sheets: NonNullable<TillModule["sheets"]>)
 export const closeSheet = (till: Till): void => {
   if (till.state.sheet?.kind === "staffpin") recordStaffSkip(till.environment)
   till.open(null)
-  followOpenTickets(till)
+  // What other tills did while it was open.
+  void till.register.poll()
 }
 
 export const sheetRouter: TillModule = {

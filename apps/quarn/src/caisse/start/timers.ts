@@ -6,9 +6,13 @@ export const clockText = (now: Date = new Date()): string =>
 const showsOpenTickets = ({ state }: Till): boolean =>
   state.sheet === null && (state.view === "floor" || state.view === "waiting")
 
+/** A ticket that other tills may be changing, too. */
+const showsKnownTicket = ({ state }: Till): boolean =>
+  state.sheet === null && state.ticket !== null && state.register.tickets[state.ticket.id] !== undefined
+
 /** What other tills did meanwhile, where it is shown. */
-export const followOpenTickets = (till: Till): void => {
-  if (showsOpenTickets(till)) void till.register.poll()
+const followOpenTickets = (till: Till): void => {
+  if (showsOpenTickets(till) || showsKnownTicket(till)) void till.register.poll()
 }
 
 const sendWhatWaits = (till: Till): void => {

@@ -21,8 +21,11 @@ test("the page around the till knows when it may reload", async () => {
     busy: false,
     shiftOpen: false,
   })
+  await till.tap("client-open")
   await till.pass(30_000)
   expect(told()).toMatchObject({ uncertain: true })
+  await till.tap("sheet:close")
+  expect(told()).toMatchObject({ uncertain: false })
   till.road = "away"
   await till.tap("prod:shirt")
   await till.pass(400)

@@ -4,8 +4,15 @@ import type { Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { withoutTicket } from "../rules/open-tickets.ts"
 import type { Till } from "../till.ts"
-import { takeParked } from "./parked-tickets.ts"
-import { forgetPendingSave, isUnsaved, persistTicket, sendPendingSave } from "./save-ticket.ts"
+import { holdAgain, takeParked } from "./parked-tickets.ts"
+import {
+  forgetPendingSave,
+  isUnsaved,
+  persistTicket,
+  type SentTicket,
+  sendPendingSave,
+  sentTicket,
+} from "./save-ticket.ts"
 
 /** The ticket of the register as one to work on; changes reach the register through saves alone. */
 export const copyTicket = (ticket: RegisterTicket): Ticket => ({
@@ -34,9 +41,10 @@ export const whoServes = ({ state, settings }: Till): string => state.staff?.nam
 /** Puts another ticket, or none, in the current one's place. What was last changed in that one is sent first. */
 export const setTicket = (till: Till, ticket: Ticket | null): void => {
   const { state } = till
+  holdAgain(till)
   // An empty ticket that was never saved has nothing to send.
-  if (state.ticket?.lines.length || state.register.tickets[state.ticket?.id ?? ""]) void sendPendingSave(till)
-  else forgetPendingSave(till)
+  if (state.ticket?.lines.length === 0 && state.pendingSave?.isFirst) closeTicket(till, state.ticket.id)
+  else void sendPendingSave(till)
   Object.assign(state, { ticket, client: null, pay: null })
 }
 
@@ -57,41 +65,39 @@ export const closeTicket = (till: Till, ticketId: string): void => {
 }
 
 /** Whatever is on its way of the ticket arrives first: a late save would open it again. */
-const askToDrop = async (till: Till, ticketId: string, isEmpty: boolean): Promise<RegisterAnswer> => {
+const askToDrop = async (till: Till, seen: SentTicket): Promise<RegisterAnswer> => {
   const { ownTickets, saves } = till.state
-  ownTickets.add(ticketId)
+  ownTickets.add(seen.id)
   await sendPendingSave(till)
-  await saves.quiet(ticketId)
+  await saves.quiet(seen.id)
   // The save that was taken last took the mark away.
-  ownTickets.add(ticketId)
-  const { register } = till
-  const answer = await (isEmpty ? register.dropEmptied(ticketId) : register.send("voidTicket", { ticketId }))
-  if (!answer.offline) ownTickets.delete(ticketId)
-  register.absorb(answer.j)
-  if (answer.status < 400) closeTicket(till, ticketId)
+  ownTickets.add(seen.id)
+  const answer = await till.register.drop(seen)
+  if (!answer.offline) ownTickets.delete(seen.id)
+  till.register.absorb(answer.j)
+  if (answer.status < 400) closeTicket(till, seen.id)
   return answer
 }
 
 /**
- * Has the register drop a ticket. Its table is free once that has answered, or the ticket waits in the queue. One that
- * `isEmpty` here stays when another till serves its guests.
+ * Has the register drop a ticket as it stands here. Its table is free once that has answered, or the drop waits in the queue.
+ * It stays when another till has served its guests meanwhile.
  */
-export const voidTicket = (till: Till, ticketId: string, isEmpty: boolean): Promise<RegisterAnswer> => {
+export const voidTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   const { leavingTickets } = till.state
+  const { id } = ticket
   const answer =
-    leavingTickets.get(ticketId) ?? askToDrop(till, ticketId, isEmpty).finally(() => leavingTickets.delete(ticketId))
-  leavingTickets.set(ticketId, answer)
+    leavingTickets.get(id) ?? askToDrop(till, sentTicket(till, ticket)).finally(() => leavingTickets.delete(id))
+  leavingTickets.set(id, answer)
   return answer
 }
 
 /** Puts the current ticket out of hand, for the register to drop. */
 export const letGo = (till: Till, { id, tableId, lines }: Ticket): void => {
   // Once the register knows what was taken off here, all that it still has is another till's.
-  if (lines.length === 0) {
-    setTicket(till, null)
-    if (tableId === null) Object.assign(till.state.register, withoutTicket(till.state.register, id))
-  } else if (tableId === null) closeTicket(till, id)
+  if (lines.length === 0) setTicket(till, null)
   else dropTicket(till)
+  if (tableId === null) Object.assign(till.state.register, withoutTicket(till.state.register, id))
 }
 
 const showOrder = (till: Till): void => {
@@ -127,6 +133,13 @@ export const isClosedElsewhere = (till: Till, { id }: Ticket): boolean => {
 export const tellClosedElsewhere = ({ toast }: Till): void =>
   toast("Ce ticket n’est plus ouvert : il a été encaissé ou annulé sur une autre caisse.", "error")
 
+/** What the register has yet to tell otherwise stays as it is here, where more is known of each line. */
+const takeOver = (till: Till, ticket: Ticket, known: RegisterTicket): void => {
+  const now = workOn(till, known)
+  const [there, here] = [now, ticket].map((one) => JSON.stringify(sentTicket(till, one)))
+  Object.assign(ticket, there === here ? { no: now.no } : now)
+}
+
 /** What another till did with the ticket being worked on holds here too, unless it was changed here as well. */
 export const followRegister = (till: Till): void => {
   const { ticket, pay, register, busy, view, sheet } = till.state
@@ -135,7 +148,7 @@ export const followRegister = (till: Till): void => {
   if (known !== undefined) {
     // Whoever tapped their old table has others before them.
     if (known.tableId !== ticket.tableId) till.toast(`Ces clients ont changé de table : ${known.label}.`)
-    Object.assign(ticket, workOn(till, known))
+    takeOver(till, ticket, known)
   } else if (sheet === null && isClosedElsewhere(till, ticket)) {
     // What was taken for it already is still to be given back.
     if (!pay?.payments.length) dropTicket(till)
@@ -148,7 +161,7 @@ export const lookAgain = async (till: Till, ticket: Ticket): Promise<void> => {
   const shop = await till.register.fetchState().catch(() => null)
   const known = shop?.tickets?.[ticket.id]
   till.state.register.sales = shop?.sales ?? till.state.register.sales
-  if (known !== undefined && !isUnsaved(till, ticket.id)) Object.assign(ticket, workOn(till, known))
+  if (known !== undefined && !isUnsaved(till, ticket.id)) takeOver(till, ticket, known)
 }
 
 /** Takes up an open ticket, as it is now: what is known of it may be some seconds old. */

@@ -1,6 +1,5 @@
 import type { Till } from "../till.ts"
 import { letGo, setTicket, voidTicket } from "./current-ticket.ts"
-import { parkEntry } from "./parked-tickets.ts"
 import { saveChanges } from "./save-ticket.ts"
 
 const showFloor = (till: Till): void => {
@@ -20,7 +19,7 @@ export const leaveTicket = async (till: Till): Promise<void> => {
   }
   letGo(till, ticket)
   showFloor(till)
-  await voidTicket(till, ticket.id, true)
+  await voidTicket(till, ticket)
   till.render()
 }
 
@@ -37,9 +36,9 @@ export const refusesPaid = (till: Till): boolean => {
 /** The customer comes back later: the ticket waits with them and the payments agreed on. */
 export const parkTicket = (till: Till): void => {
   const { state, settings } = till
-  const { ticket, client, pay } = state
+  const { ticket, client } = state
   if (ticket === null || ticket.lines.length === 0 || refusesPaid(till)) return
-  parkEntry(till, ticket.id, client, pay?.payments)
+  state.heldTicket = ticket.id
   void saveChanges(till)
   setTicket(till, null)
   state.sheet = null

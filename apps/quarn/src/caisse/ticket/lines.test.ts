@@ -44,11 +44,26 @@ test("a table that another till opened first is told, the ticket stays, and each
   const till = new TillAtWork({ boot: bootOf(restaurant), register })
   for (const action of ["table:t1", "covers-open"]) for (const one of [first, till]) await one.tap(action)
   expect(till.notices).toEqual(["Table déjà occupée"])
-  const answer = vi.spyOn(register, "answer")
+  register.received.length = 0
   await till.tap("prod:burger")
   await till.pass(15_000)
-  expect(answer.mock.calls.map(([, body]) => body?.op)).toEqual(["saveTicket"])
+  expect(register.received.map(({ op }) => op)).toEqual(["saveTicket"])
   expect([onTicket(till), onTicket(first)]).toEqual([[[1, "Burger", 14.5]], []])
+})
+
+test("what is added while an earlier save of the table is on its way arrives, too", async () => {
+  const { till, register } = openTill(bootOf(restaurant))
+  for (const action of ["table:t1", "covers-open", "prod:burger"]) await till.tap(action)
+  await till.pass(1000)
+  Object.assign(till, { distance: 250, slowness: 200 })
+  await till.tap("prod:burger")
+  await till.pass(500)
+  for (const action of ["back", "table:t1"]) await till.tap(action)
+  await till.pass(200)
+  for (const action of ["cat:vins", "prod:rouge"]) await till.tap(action)
+  Object.assign(till, { distance: 0, slowness: 0 })
+  await till.pass(5000)
+  expect([...register.tickets.values()].map(({ total }) => total)).toEqual([34.5])
 })
 
 test("a size that is out of stock is sold after a question, without another warning", async () => {

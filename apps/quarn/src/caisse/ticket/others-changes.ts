@@ -1,5 +1,6 @@
 import type { Line, Ticket } from "../records/ticket.ts"
 import type { Till } from "../till.ts"
+import type { SentTicket } from "./save-ticket.ts"
 
 type Parts = Readonly<Record<string, unknown>>
 type PartialTicket = { readonly lines: ReadonlyArray<Pick<Line, "lineId" | "qty" | "sent">> }
@@ -41,6 +42,13 @@ export const takeOthersChanges = <Kind extends PartialTicket>(
     return qty > 0 ? [Object.assign(own ?? { ...line }, parts, unsent, { qty })] : []
   })
   Object.assign(here, othersParts(there, had), { lines: merged })
+}
+
+/** What is `there` of a ticket by others alone. */
+export const othersPart = (there: SentTicket, had: ReadonlyArray<SentTicket>): SentTicket => {
+  const ticket = { ...there, lines: [] }
+  takeOthersChanges(there, ticket, had)
+  return ticket
 }
 
 /** The register has taken a ticket as it was `sent`, and what others did with it. */

@@ -24,3 +24,11 @@ export const parkEntry = (
   payments: ReadonlyArray<Payment> = [],
 ): void =>
   parked.keep(till, ticketId, { c: client?.id ? client : null, ...(payments.length > 0 ? { p: payments } : {}) })
+
+/** Has the current ticket wait with its customer as they are now, if it did before. */
+export const holdAgain = (till: Till): void => {
+  const { ticket, client, pay, heldTicket } = till.state
+  if (ticket === null || ticket.id !== heldTicket) return
+  const agreed = pay?.payments.filter(({ method }) => method === "deferred")
+  parkEntry(till, ticket.id, client, agreed)
+}

@@ -15,6 +15,7 @@ export const reopenTicket = (till: Till, ticketId: string): ReadonlyArray<Paymen
   const parked = till.settings.retail ? takeParked(till, ticketId) : undefined
   const isCurrent = ticket?.id === ticketId
   takeUpTicket(till, open)
+  if (parked !== undefined) till.state.heldTicket = ticketId
   if (!isCurrent) till.state.client = parked?.c ?? null
   till.render()
   return parked?.p ?? []

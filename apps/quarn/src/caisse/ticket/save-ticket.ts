@@ -1,4 +1,3 @@
-import type { RegisterTicket } from "../records/register-state.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { listed, withTicket } from "../rules/open-tickets.ts"
@@ -9,6 +8,8 @@ const SAVE_DEBOUNCE_MS = 320
 
 export interface PendingSave {
   readonly ticket: Ticket
+  /** The register can't know of the ticket yet. */
+  readonly isFirst: boolean
   timer: unknown
   /** All who changed the ticket since the last save wait for the same answer. */
   readonly answer: Promise<RegisterAnswer>
@@ -66,7 +67,7 @@ const tellRefusal = (till: Till, { status, j }: RegisterAnswer): void => {
 const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void => {
   till.register.absorb(j)
   const { ticket, register, view, pendingSave } = till.state
-  const saved = register.tickets[ticketId]
+  const saved = j.tickets?.[ticketId] ?? register.tickets[ticketId]
   if (ticket?.id !== ticketId || saved === undefined) return
   ticket.no = saved.no ?? ticket.no
   // It was changed since: only the answer to its next save tells of it as it is now.
@@ -76,22 +77,20 @@ const takeSaved = (till: Till, ticketId: string, { j }: RegisterAnswer): void =>
 }
 
 /** Until the register has taken it, the ticket stands among the open ones as it is here. */
-const keepHere = ({ state }: Till, ticket: Ticket): RegisterTicket => {
-  const shown = listed(ticket)
+const keepHere = ({ state }: Till, ticket: Ticket): void => {
   state.ownTickets.add(ticket.id)
   state.otherTabsTickets.delete(ticket.id)
   // A sale that is being dropped waits for nobody.
   const isDropped = ticket.tableId === null && state.leavingTickets.has(ticket.id)
-  if (!isDropped) Object.assign(state.register, withTicket(state.register, shown))
-  return shown
+  if (!isDropped) Object.assign(state.register, withTicket(state.register, listed(ticket)))
 }
 
 const send = async (till: Till, ticket: Ticket): Promise<RegisterAnswer> => {
   const { ownTickets, closedTickets, register } = till.state
   if (closedTickets.has(ticket.id)) return NOTHING_SENT
-  const shown = keepHere(till, ticket)
+  const shown = register.tickets[ticket.id]
   try {
-    const answer = await till.register.save(ticket.id, () => sentTicket(till, ticket))
+    const answer = await till.register.save(sentTicket(till, ticket))
     if (answer.status >= 400) tellRefusal(till, answer)
     else {
       // Unless it changed again meanwhile.
@@ -119,7 +118,8 @@ export const saveTicket = (till: Till, ticket: Ticket): Promise<RegisterAnswer> 
 
 const begin = (till: Till, ticket: Ticket): PendingSave => {
   const { promise, resolve } = Promise.withResolvers<RegisterAnswer>()
-  const pending: PendingSave = { ticket, timer: undefined, answer: promise, resolve }
+  const isFirst = till.state.register.tickets[ticket.id] === undefined
+  const pending: PendingSave = { ticket, isFirst, timer: undefined, answer: promise, resolve }
   till.state.pendingSave = pending
   return pending
 }
@@ -133,6 +133,14 @@ export const forgetPendingSave = ({ state, environment }: Till): void => {
   pending.resolve(NOTHING_SENT)
 }
 
+/** Add-ons may change the ticket without a word. */
+const keepAsItStands = (till: Till, ticket: Ticket): void => {
+  const kept = till.state.register.tickets[ticket.id]
+  if (kept === undefined) return
+  const [there, here] = [kept, ticket].map((one) => JSON.stringify(sentTicket(till, one)))
+  if (there !== here) keepTicket(till, ticket)
+}
+
 /** Sends at once what a change left to send. */
 export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
   const { state, environment } = till
@@ -140,13 +148,18 @@ export const sendPendingSave = (till: Till): Promise<RegisterAnswer> => {
   if (pending === null) return Promise.resolve(NOTHING_SENT)
   environment.clearTimeout(pending.timer)
   state.pendingSave = null
-  void saveTicket(till, pending.ticket).then(pending.resolve)
+  keepAsItStands(till, pending.ticket)
+  void state.saves.save(pending.ticket, (latest) => send(till, latest)).then(pending.resolve)
   return pending.answer
 }
 
+/** Whether this page is sending the ticket, or will in a moment. */
+export const isBeingSaved = ({ state }: Till, ticketId: string): boolean =>
+  state.pendingSave?.ticket.id === ticketId || state.saves.isUnderWay(ticketId)
+
 /** Something was changed here that the register has yet to take. What wasn't may be newer there, and isn't to be saved. */
 export const isUnsaved = ({ state }: Till, ticketId: string): boolean =>
-  state.pendingSave?.ticket.id === ticketId || (state.ownTickets.has(ticketId) && !state.otherTabsTickets.has(ticketId))
+  state.ownTickets.has(ticketId) && !state.otherTabsTickets.has(ticketId)
 
 /** Saves the current ticket with the register: at once, or when the changes pause. */
 export const persistTicket = (till: Till, immediate = false): Promise<RegisterAnswer> => {
@@ -155,6 +168,8 @@ export const persistTicket = (till: Till, immediate = false): Promise<RegisterAn
   // Whoever takes something next was promised nothing.
   if (state.ticket.lines.length === 0) state.ticket.discount = null
   const pending = state.pendingSave ?? begin(till, state.ticket)
+  // Only sending it waits: other tabs of the till go on from here.
+  keepTicket(till, state.ticket)
   if (immediate) return sendPendingSave(till)
   environment.clearTimeout(pending.timer)
   pending.timer = environment.setTimeout(() => void sendPendingSave(till), SAVE_DEBOUNCE_MS)
@@ -164,5 +179,8 @@ export const persistTicket = (till: Till, immediate = false): Promise<RegisterAn
 /** Has the register know at once what was changed here of the current ticket. */
 export const saveChanges = (till: Till): Promise<RegisterAnswer> => {
   const { ticket } = till.state
-  return ticket !== null && isUnsaved(till, ticket.id) ? persistTicket(till, true) : Promise.resolve(NOTHING_SENT)
+  if (ticket === null || !isUnsaved(till, ticket.id)) return Promise.resolve(NOTHING_SENT)
+  // It is kept already, unless another tab has just sent it: writing it down again would count it twice.
+  if (till.state.pendingSave === null) begin(till, ticket)
+  return sendPendingSave(till)
 }

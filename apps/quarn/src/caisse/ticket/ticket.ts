@@ -3,6 +3,7 @@ import { openCounterTicket } from "./current-ticket.ts"
 import { sendCourseToKitchen, sendToKitchen } from "./kitchen.ts"
 import { leaveTicket, parkTicket } from "./leaving.ts"
 import { addItemLine, changed, changeLineQuantity, type NewLine } from "./lines.ts"
+import { holdAgain } from "./parked-tickets.ts"
 import { enterAgain, reopenTicket } from "./reopen-ticket.ts"
 import { sendPendingSave } from "./save-ticket.ts"
 import { stepped } from "./stepped.ts"
@@ -47,7 +48,10 @@ export const ticket: TillModule = {
     park: parkTicket,
     jumpticket: (till, ticketId) => enterAgain(till, reopenTicket(till, ticketId) ?? []),
   },
-  // A change that still waits for others to be sent with must outlive the page.
-  start: (till) => till.environment.window.addEventListener("pagehide", () => void sendPendingSave(till)),
+  start: (till) =>
+    till.environment.window.addEventListener("pagehide", () => {
+      holdAgain(till)
+      void sendPendingSave(till)
+    }),
   api: (till) => ({ add: (item: unknown, options?: NewLine) => add(till, item, options) }),
 }

@@ -62,7 +62,8 @@ export const followWaiting = (till: Till): void => {
       if (!till.register.isOwn(entry)) otherTabsTickets.add(subjectOf(entry.payload) ?? "")
     // Another tab had the register take the others, also what was changed in this one.
     for (const id of ownTickets)
-      if (!shown.has(id) && !saves.isUnderWay(id) && !leavingTickets.has(id)) ownTickets.delete(id)
+      if (!shown.has(id) && !till.register.keeps(id) && !saves.isUnderWay(id) && !leavingTickets.has(id))
+        ownTickets.delete(id)
     followRegister(till)
     till.render()
   }
