@@ -6,6 +6,7 @@ import type { AbortedLoad } from "../../shared/host-events.ts"
 import type { Departure } from "../../shared/page-channels.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
+import { tellStanding } from "../frames/document-standing.ts"
 import type { DocumentInfo } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
@@ -74,7 +75,7 @@ export class PageNavigation {
   #isFresh = false
   #startedLoader = ""
   /** On the way to an entry that only we still have. */
-  #stepping: -1 | 1 | undefined
+  #stepping: number | undefined
   /** The state that the page had when it was last there. */
   #returning: string | undefined
   /** The document was lost, or never came: loading it again is no fresh start. */
@@ -172,6 +173,7 @@ export class PageNavigation {
   async restore(history: PageHistory): Promise<void> {
     this.#isUsers = true
     this.history.restore(history)
+    tellStanding(this.#page, [])
     const current = this.history.current
     if (current === undefined) return
     this.title = current.title
@@ -182,7 +184,7 @@ export class PageNavigation {
     await this.#go(current.url, { url: current.url })
   }
 
-  async step(delta: -1 | 1, isUsers = true): Promise<void> {
+  async step(delta: number, isUsers = true): Promise<void> {
     this.#isUsers = isUsers
     if (this.history.isGuessed) await this.#live?.read()
     const step = this.history.step(delta)
@@ -257,7 +259,7 @@ export class PageNavigation {
     this.#page.tell({ _tag: "LoadFailed", code, description, mainFrame, aborted: code === ERR_ABORTED })
   }
 
-  async #go(url: string, departure: Departure, stepping?: -1 | 1): Promise<void> {
+  async #go(url: string, departure: Departure, stepping?: number): Promise<void> {
     const attempt = ++this.#attempts
     this.#wanted = url
     this.#lastWanted = url
