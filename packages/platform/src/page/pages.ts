@@ -356,6 +356,9 @@ export class Pages extends Emitter<PagesEvents> {
       (page, load) =>
         load.url === DENIED_URL || page.aborted(this.rules.explain(page, this.explainFailure(page, load))),
     )
+    host.on("window.online", () => {
+      for (const { frame, navigation } of this.all) if (frame?.host === host) void navigation.retry()
+    })
     host.on("files.dragged", (drag) => this.#fileDrags.follow(this.#byFrame.get(drag.frame ?? ""), drag))
     on("pages.audio", (page, { audible }) => page.audioChanged(audible))
     on("pages.buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried")))
