@@ -272,6 +272,20 @@ test("a page steps through its tab's history by itself, also after the tab slept
   }
 })
 
+test("a page isn't told that it is hidden when it fills the screen, or no longer does", async () => {
+  const id = await open("film")
+  await inPage(
+    id,
+    `globalThis.told = []
+    document.onvisibilitychange = () => told.push(document.visibilityState)
+    document.body.requestFullscreen().then(() => 1)`,
+  )
+  await wait(1_500)
+  await inPage(id, "document.exitFullscreen().then(() => 1)")
+  await wait(1_500)
+  expect(await inPage(id, "told.join()")).toBe("")
+})
+
 test("an idle tab is archived and comes back, but none with unsaved input", async () => {
   const draft = await open("draft")
   await write(draft, "half")
