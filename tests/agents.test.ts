@@ -324,6 +324,56 @@ test.each([
   expect(await textOf()).toContain(typed)
 })
 
+/** Without any key, as the menu does it. */
+const edit = (command: string) =>
+  browser.ask({
+    _tag: "Input",
+    method: "Input.dispatchKeyEvent",
+    parameters: { type: "rawKeyDown", commands: [command] },
+  })
+const pasteTwice = async () => {
+  for (const command of ["selectAll", "copy", "paste", "paste"]) await edit(command)
+}
+const dictate = () => browser.ask({ _tag: "Input", method: "Input.insertText", parameters: { text: "Dear" } })
+
+const BELOW = "position: fixed; inset: 200px 0 0; width: 100%; height: 600px"
+const SELF_WRITTEN = `<div contenteditable style="${BELOW}" onpaste="event.preventDefault()
+  this.textContent += event.clipboardData.getData('text/plain')">D</div>`
+const FIELD = `<textarea style='${BELOW}'></textarea>`
+const framed = (body: string) => `<iframe style="${BELOW}" srcdoc="${body}"></iframe>`
+const LINK = "<a href='/away'>Go</a>"
+
+test.each([
+  ["pasted into an editor that writes it itself", LINK + SELF_WRITTEN, pasteTwice],
+  ["dictated", LINK + LETTER, dictate],
+  ["typed into a field in a frame", LINK + framed(FIELD), () => user.type("Dear")],
+  ["typed into a frame that alone is led away", framed(LINK + FIELD), () => user.type("Dear")],
+])("an agent's click takes nothing away that the user has %s", async (_, body, bring) => {
+  const { tab } = await agent.ask<Status>("tab_open", { url: open("start") })
+  await turnTo(tab)
+  await browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(body)}; 1`)
+  const text = `(({ body }) => body.querySelector("textarea")?.value ?? body.querySelector("div").innerText)(
+    document.querySelector("iframe")?.contentDocument ?? document)`
+  await vi.waitFor(async () => {
+    await user.click(800, 600)
+    await bring()
+    expect(await browser.runInPage(tab, text)).toMatch(/D.*D|Dear/s)
+  }, PAUSING)
+  await agent.ask("click", { tab, ref: await refOf(tab, "Go") })
+  await eventually(() => agent.ask("tab_select", { tab }), expect.objectContaining({ dialog: "beforeunload: " }))
+  await agent.ask("dialog", { tab, accept: false })
+  expect(await browser.runInPage(tab, text)).toMatch(/D.*D|Dear/s)
+})
+
+test("what a page asks goes with the page when an agent closes it", async () => {
+  const { tab } = await agent.ask<Status>("tab_open", { url: open("shop") })
+  await turnTo(tab)
+  void browser.runInPage(tab, "setTimeout(() => confirm('Sure?'))")
+  await eventually(() => questions.isAsked(), true)
+  await agent.ask("tab_close", { tab })
+  await eventually(() => questions.isAsked(), false)
+})
+
 test("a page gets files, and leaves some, only when the user agrees", async () => {
   const { tab } = await openTab(open("shop"))
   const receipt = join(folder.path, "receipt.txt")

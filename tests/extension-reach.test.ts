@@ -10,6 +10,8 @@ const BARE = "abcdefghijklmnopabcdefghijklmnop"
 const WIDE = "aabbccddeeffgghhaabbccddeeffgghh"
 const SITE = "ponmlkjihgfedcbaponmlkjihgfedcba"
 
+const NAMES = ["Bare", "Allowed", "Wide"]
+
 const folder = freshFolder()
 let site: Awaited<ReturnType<typeof startSite>>
 let browser: DrivenBrowser
@@ -57,7 +59,7 @@ const setUp = async () => {
     ],
   })
   browser = await DrivenBrowser.start(folder.path)
-  for (const name of ["Bare", "Allowed", "Wide"]) await tabOf(name)
+  for (const name of NAMES) await tabOf(name)
 }
 
 const tearDown = async () => {
@@ -210,9 +212,12 @@ test("an extension neither closes nor moves the user's pins, and leads none away
   // What the user loads there counts again.
   await browser.send({ _tag: "NavigateTab", id: pins[1]!, input: site.url("chosen") })
   await tabOf("Page chosen")
+  const pagesOf = ({ tabs }: BrowserState) => NAMES.map((name) => tabs.filter(({ title }) => title === name).length)
+  const before = pagesOf(await browser.state())
   await browser.quit()
   browser = await DrivenBrowser.start(folder.path)
-  await tabOf("Bare")
+  // The tabs of the last run are there before the extensions are.
+  await browser.until("each extension's next page", (state) => pagesOf(state).every((count, at) => count > before[at]!))
   expect(await pinned()).toMatchObject([
     { url: addressOf("bank", "localhost"), title: "Page bank" },
     { url: site.url("chosen"), title: "Page chosen" },

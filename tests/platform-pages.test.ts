@@ -265,6 +265,24 @@ test("only a reload that ignores the cache asks again for what may be kept", asy
   expect(requests).toEqual(["/page", "/lasting.js", "/page", "/page", "/lasting.js", "/page"])
 })
 
+test("a page that failed for want of a network loads again once there is one", async () => {
+  const { session, host } = page.frame!
+  const setOffline = (offline: boolean) =>
+    session.send("Network.emulateNetworkConditions", {
+      offline,
+      latency: 0,
+      downloadThroughput: -1,
+      uploadThroughput: -1,
+    })
+  await session.send("Network.enable")
+  await setOffline(true)
+  void page.load(at("/there"))
+  expect(await whenSeen("LoadFailed")).toMatchObject({ description: "ERR_INTERNET_DISCONNECTED" })
+  await setOffline(false)
+  await host.session.send("Runtime.evaluate", { expression: `dispatchEvent(new Event("online"))` })
+  await eventually(() => page.title, "/there")
+})
+
 test("dialogs of pages on screen are answered, others cancelled, and too many silenced", async () => {
   const asked = vi.fn(async () => "")
   pages.dialogHandler = asked

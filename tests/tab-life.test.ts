@@ -248,6 +248,44 @@ test("what a site keeps for a tab is there again after the tab slept, and when i
   expect(await browser.runInPage(String(reopened.id), signIn)).toBe("Emil")
 })
 
+test("a page steps through its tab's history by itself, also after the tab slept", async () => {
+  const id = await open("first")
+  for (const name of ["second", "third"]) {
+    await inPage(id, `location.href = "${urlOf(name)}"`)
+    await untilShown(name)
+  }
+  await browser.send({ _tag: "ShowFerruneHome" })
+  await browser.until("the home page", ({ activeTabId }) => activeTabId === null)
+  await eventually(async () => {
+    await skip(3 * HOUR)
+    return (await browser.state()).tabs[0]?.asleep
+  }, true)
+  await browser.send({ _tag: "SelectTab", id })
+  await untilShown("third")
+  for (const [step, title] of [
+    ["back()", "second"],
+    ["forward()", "third"],
+    ["go(-2)", "first"],
+  ]) {
+    await inPage(id, `history.${step}`)
+    await untilShown(title!)
+  }
+})
+
+test("a page isn't told that it is hidden when it fills the screen, or no longer does", async () => {
+  const id = await open("film")
+  await inPage(
+    id,
+    `globalThis.told = []
+    document.onvisibilitychange = () => told.push(document.visibilityState)
+    document.body.requestFullscreen().then(() => 1)`,
+  )
+  await wait(1_500)
+  await inPage(id, "document.exitFullscreen().then(() => 1)")
+  await wait(1_500)
+  expect(await inPage(id, "told.join()")).toBe("")
+})
+
 test("an idle tab is archived and comes back, but none with unsaved input", async () => {
   const draft = await open("draft")
   await write(draft, "half")

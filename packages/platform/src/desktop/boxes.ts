@@ -2,6 +2,7 @@ export type { BoxAnswer, BoxContent } from "../shared/host-requests.ts"
 
 import type { HostDocument } from "../host/host-document.ts"
 import type { BoxAnswer, BoxContent } from "../shared/host-requests.ts"
+import type { NativeView } from "../window/view.ts"
 
 interface BoxOptions {
   /** Takes the question back. */
@@ -14,7 +15,7 @@ interface BoxOptions {
 
 let lastId = 0
 
-/** Asks the user something in a window, or in that of a view. Nothing when the box could not be shown, or its window is gone. */
+/** Asks the user something in a window. Nothing when the box could not be shown, or its window is gone. */
 export const askInWindow = async (
   { host }: { readonly host?: HostDocument | undefined },
   content: BoxContent,
@@ -35,4 +36,13 @@ export const askInWindow = async (
     stop?.()
     signal?.removeEventListener("abort", takeBack)
   }
+}
+
+/** The same for what a view shows. The question ends with that, whoever closes it, and when it moves to another window. */
+export const askForView = async (view: NativeView, content: BoxContent, signal: AbortSignal) => {
+  const left = new AbortController()
+  const stops = (["hosted", "destroyed"] as const).map((event) => view.on(event, () => left.abort()))
+  const answer = await askInWindow(view, content, { signal: AbortSignal.any([signal, left.signal]) })
+  for (const stop of stops) stop()
+  return answer
 }

@@ -71,6 +71,7 @@ addEventListener("resize", () => {
 })
 for (const [, query] of queries) query.addEventListener("change", report)
 document.addEventListener("visibilitychange", report)
+addEventListener("online", () => emit("window.online"))
 setInterval(() => {
   checkFocus()
   colorEdge()

@@ -18,7 +18,7 @@ import type { PageFrame, PageMessage } from "./frames/frame-tree.ts"
 import { endDialogsOfRemoved } from "./frames/lasting-dialogs.ts"
 import type { PausedRequest, RequestAnswer } from "./navigation/interception.ts"
 import { LeaveQuestion } from "./navigation/leave-question.ts"
-import { guardNavigations, mayNavigate } from "./navigation/navigation-guard.ts"
+import { guardNavigations, mayLoseText, mayNavigate } from "./navigation/navigation-guard.ts"
 import { PageNavigation } from "./navigation/page-navigation.ts"
 import { siteNameOf } from "./navigation/site-name.ts"
 import type { NativePageEvent } from "./page-event.ts"
@@ -262,6 +262,12 @@ export class NativePage extends Emitter<NativePageEvents> {
   step(delta: -1 | 1, isUsers?: boolean): void {
     this.lastAct.byUser()
     if (!this.isDestroyed) void this.navigation.step(delta, isUsers)
+  }
+
+  /** Of its own accord, also where Chromium holds nothing to go to. */
+  async leadItself(delta: number): Promise<void> {
+    const main = this.#frame?.tree.main
+    if (main && (await mayLoseText(this, main, this.lastAct.doing))) await this.navigation.step(delta, false)
   }
 
   reload(ignoringCache = false): void {

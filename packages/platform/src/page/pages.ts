@@ -18,6 +18,7 @@ import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
 import { Interception, type PausedRequest, type RequestAnswer } from "./navigation/interception.ts"
 import { LocalFiles } from "./navigation/local-files.ts"
+import { mayLoseText } from "./navigation/navigation-guard.ts"
 import { openPolicyOf } from "./navigation/open-policies.ts"
 import { RequestRules } from "./navigation/request-rules.ts"
 import { RequestWatch } from "./navigation/request-watch.ts"
@@ -234,7 +235,9 @@ export class Pages extends Emitter<PagesEvents> {
     const frame = page?.frame?.tree.get(frameId)
     const doing = frame ? page?.lastAct.doingIn(frame) : this.popups.doingOf(frameId)
     const from = page?.lastAct.askerOf(request, frame?.url ?? "") ?? ""
-    return (await this.mayFollow(doing, url, from)) ? undefined : { _tag: "Deny" }
+    const isAgreed = await this.mayFollow(doing, url, from)
+    const mayGo = isAgreed && (!page || !frame || (await mayLoseText(page, frame, doing, request)))
+    return mayGo ? undefined : { _tag: "Deny" }
   }
 
   async #watch(devtools: DevTools): Promise<FrameSurroundings> {
@@ -353,6 +356,9 @@ export class Pages extends Emitter<PagesEvents> {
       (page, load) =>
         load.url === DENIED_URL || page.aborted(this.rules.explain(page, this.explainFailure(page, load))),
     )
+    host.on("window.online", () => {
+      for (const { frame, navigation } of this.all) if (frame?.host === host) void navigation.retry()
+    })
     host.on("files.dragged", (drag) => this.#fileDrags.follow(this.#byFrame.get(drag.frame ?? ""), drag))
     on("pages.audio", (page, { audible }) => page.audioChanged(audible))
     on("pages.buried", (page) => page.frames.forEach((frame) => page.frame?.tree.send(frame, "buried")))

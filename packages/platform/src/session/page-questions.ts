@@ -221,6 +221,8 @@ export class PageQuestions {
         return this.#unattended.has(page) ? undefined : this.#pages.popups.offer(page, frame, details)
       case "check":
         return this.#lookUp(page, frame, details)
+      case "lead":
+        return void (frame === page.frame?.tree.main && page.leadItself(details))
       case "own":
         return this.#own.find((own) => own.subject === details.subject)?.answer(page, frame, details.request)
       default:

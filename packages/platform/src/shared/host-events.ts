@@ -63,6 +63,8 @@ export interface HostEvents extends FrameEvents {
   /** The colour of the interface. */
   readonly "window.ground": string
   readonly "window.key": KeyPress
+  /** The machine has a network again. */
+  readonly "window.online": null
   readonly "window.pinched": null
   readonly "window.reading": WindowReading
 }

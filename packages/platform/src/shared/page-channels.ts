@@ -34,17 +34,17 @@ export interface FromPage {
   readonly pressed: { readonly at: number; readonly by: "Keyboard" | "Pointer" }
   readonly probe: HeardProbe
   readonly ready: true
-  /** Whether what the user typed in an editor is still there, which no later document gets back. */
-  readonly richText: boolean
   readonly signSeen: true
   readonly step: -1 | 1
   readonly suggested: Suggested | null
   readonly title: string
   readonly toldAll: null
-  /** The user typed there, or gets back what they typed. */
+  /** The user brought text there, or gets back what they typed. */
   readonly touched: true
   readonly typed: TypedKey
   readonly typingFor: TypingQuestion
+  /** Whether there is text of the user's that no later document gets back. */
+  readonly unsavedText: boolean
   readonly wheelZoom: boolean
 }
 
@@ -110,7 +110,7 @@ export interface MenuTarget {
 /** Where we are about to take the page; nothing for a reload or a close. */
 export interface Departure {
   readonly url?: string
-  readonly step?: -1 | 1
+  readonly step?: number
 }
 
 /** What a field's `<datalist>` offers now, and where the field lies in its frame. */

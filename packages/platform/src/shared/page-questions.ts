@@ -27,6 +27,8 @@ export interface PageQuestions {
   readonly floating: "show" | "playing" | "paused" | "ended"
   readonly forward: true
   /** Whether the document has asked to be told of each move already. */
+  /** So many steps through the tab's history. */
+  readonly lead: number
   readonly location: { readonly isWatching: boolean }
   readonly media: { readonly audio: boolean; readonly video: boolean }
   readonly mediaAction: true

@@ -18,7 +18,7 @@ const FREE = new Set([
   // Chromium looks whether the page has the keyboard; one that a program drives asks to "copy" before.
   ...["clipboardReadWrite", "clipboardSanitizedWrite"],
   // Nothing leaves the page.
-  ...["filesystem", "check", "step", "turnedAway", "card", "blocked", "endColor"],
+  ...["filesystem", "check", "step", "lead", "turnedAway", "card", "blocked", "endColor"],
   ...["capturing", "floating", "mediaAction", "mediaReport"],
 ])
 

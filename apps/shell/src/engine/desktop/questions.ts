@@ -1,5 +1,5 @@
 import type { BoxAnswer, Desktop, HostWindow, MessageBox } from "@ferrune/engine"
-import { askInWindow, type BoxContent, type Pages } from "@ferrune/platform"
+import { askForView, askInWindow, type BoxContent, type Pages } from "@ferrune/platform"
 import { inOneLine, readable } from "@ferrune/platform/shared/foreign-text.ts"
 import { Effect } from "effect"
 import { windows } from "../chromium/natives.ts"
@@ -59,6 +59,6 @@ export const showPageDialog: Pages["dialogHandler"] = async (
     cancelButton: kind === "alert" ? OK : 1,
     field: kind === "prompt" ? defaultText : undefined,
   }
-  const answer = await askInWindow(view, kind === "resend" ? RESEND : content, { signal })
+  const answer = await askForView(view, kind === "resend" ? RESEND : content, signal)
   return answer?.button === OK ? (answer.text ?? "") : undefined
 }

@@ -1,6 +1,7 @@
 import type { MenuTarget } from "../../shared/page-channels.ts"
 import type {} from "./driver.ts"
 import { focusedElement } from "./focused-element.ts"
+import { isTextField } from "./text-field.ts"
 
 export const describeMenus = (): void => {
   const { listen, on, send } = ferrune
@@ -12,9 +13,6 @@ export const describeMenus = (): void => {
     if (element instanceof HTMLAnchorElement || element instanceof HTMLAreaElement) return element.href
     return element instanceof SVGAElement ? new URL(element.href.baseVal, document.baseURI).href : undefined
   }
-  const isTextField = (element: Element): element is HTMLInputElement | HTMLTextAreaElement =>
-    element instanceof HTMLTextAreaElement ||
-    (element instanceof HTMLInputElement && /^(text|search|url|tel|email|password|number)$/.test(element.type))
   const selectionIn = (element: Element | undefined): string => {
     if (!element || !isTextField(element)) return getSelection()?.toString() ?? ""
     const { selectionStart, selectionEnd, type, value } = element

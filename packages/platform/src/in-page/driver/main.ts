@@ -1,5 +1,6 @@
 import { holdKeys } from "../keyboard/keys.ts"
 import { reportActivity } from "./activity.ts"
+import { overlookBriefAbsence } from "./brief-absence.ts"
 import { followCapture } from "./captured-pointer.ts"
 import { carryFiles } from "./carried-file.ts"
 import { describeMenus } from "./context-menu.ts"
@@ -17,6 +18,7 @@ import { findWords } from "./words.ts"
 
 /** All that runs in every document of every frame, in a world of our own that the page can't see. */
 installDriver()
+overlookBriefAbsence()
 observeDocument()
 reportTitleAndIcons()
 reportRoot()

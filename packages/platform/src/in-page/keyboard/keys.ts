@@ -25,9 +25,16 @@ export const holdKeys = (): void => {
   on("takeBack", keys.leave)
   const noteUsersKey = keepUsersClipboard()
   let hasToldPress = false
+  /** What follows from a program's act is the program's, until the user does something here. */
+  let isUsersTurn = false
   on("programActed", () => {
     hasToldPress = false
+    isUsersTurn = false
   })
+  for (const type of ["mousedown", "drop"])
+    listen(window, type, ({ isTrusted }: Event) => {
+      if (isTrusted && !keys.isLent()) isUsersTurn = true
+    })
   const owner = awaitOwner(keys)
   handKeyboardOn()
   listen(window, "mousedown", keys.hideNothing)
@@ -60,7 +67,7 @@ export const holdKeys = (): void => {
   }
   on("control", awaitZoom)
 
-  const noteTyping = noteUsersText()
+  const noteTyping = noteUsersText(() => isUsersTurn)
 
   // The only listeners of ours that every key passes.
   listen(window, "keypress", keys.hearCharacter)
@@ -74,6 +81,7 @@ export const holdKeys = (): void => {
     if (!event.isTrusted) return
     const whose = keys.ownerOf(event)
     if (whose === "Nobody") return
+    if (whose !== "Program") isUsersTurn = true
     if (whose !== "Program" && !hasToldPress) {
       hasToldPress = true
       noteUsersKey()

@@ -312,7 +312,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     payload: Parameters<ToPage[Channel]>[0],
     timeout?: number,
   ): Promise<unknown> {
-    const world = await unlessGone(driverWorld(frame, timeout))
+    // Without a pause where there is a world: what a program does next has to come after the word of it.
+    const world = frame.world ?? (await unlessGone(driverWorld(frame, timeout)))
     if (world === undefined) return undefined
     // As a text within the text: in an object literal `__proto__` would be no key like others.
     const text = JSON.stringify(JSON.stringify([payload]))

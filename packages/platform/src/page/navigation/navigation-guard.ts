@@ -1,6 +1,8 @@
 import type { DevToolsSession } from "../../devtools.ts"
 import { unlessGone } from "../../unless-gone.ts"
+import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
+import type { Doing } from "../running/last-act.ts"
 import type { PausedRequest } from "./interception.ts"
 
 const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
@@ -13,21 +15,33 @@ const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
   return answer !== undefined
 }
 
+/** Whether a frame may go where a program's act leads it, though text of the user's is lost with what it shows. */
+export const mayLoseText = async (
+  { activity, leaving }: NativePage,
+  frame: PageFrame,
+  doing: Doing | undefined,
+  { method, isRedirect }: Partial<PausedRequest> = {},
+): Promise<boolean> => {
+  // A form takes along what is there, and a server sends on only what was let go.
+  if (doing === undefined || isRedirect || method === "POST") return true
+  return !(await activity.losesText(frame)) || leaving.askForPage()
+}
+
 /** Whether a document request of the page's main frame goes on. */
 export const mayNavigate = async (page: NativePage, request: PausedRequest): Promise<boolean> => {
   const { url, method, isRedirect } = request
-  const { navigation, handlers, leaving, lastAct, activity } = page
+  const { navigation, handlers, leaving, lastAct, frame } = page
   const { localFiles, extensionPages } = page.pages
   const isOwn = navigation.isOwn(url) && !isRedirect
-  // A form takes along what is there, and a server sends on only what was let go.
-  const isLedAway = lastAct.doing && !isOwn && !isRedirect && method !== "POST" && !leaving.hasObjected
+  navigation.isSending = method === "POST"
+  const leader = isOwn || leaving.hasObjected ? undefined : lastAct.doing
   const isFromFile = localFiles.isFile(page.frame?.tree.main.url ?? "")
   if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
   if (extensionPages.isStandIn(url) && !isOwn && navigation.kind === "New") return false
   if (!isOwn && handlers.navigate?.(page.pages.toShown(url)) === "Deny") return false
   if (!(await page.pages.mayFollow(lastAct.doing, url, lastAct.askerOf(request, page.url)))) return false
   if (!(await leaving.mayRequest())) return false
-  if (isLedAway && (await activity.losesText()) && !(await leaving.askForPage())) return false
+  if (frame && !(await mayLoseText(page, frame.tree.main, leader, request))) return false
   return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
 }
 

@@ -6,6 +6,7 @@ import type { AbortedLoad } from "../../shared/host-events.ts"
 import type { Departure } from "../../shared/page-channels.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
+import { tellStanding } from "../frames/document-standing.ts"
 import type { DocumentInfo } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
@@ -15,6 +16,9 @@ import { bypassCacheOnce } from "./uncached-load.ts"
 
 const HISTORY_PATIENCE_MS = 200
 const STARTS_WITHIN_MS = 5_000
+/** As Chromium does it in a page that is shown, which one that failed isn't. */
+const RETRIES_AFTER_MS = [1_000, 5_000, 30_000]
+const LACKS_NETWORK = /^ERR_(INTERNET_DISCONNECTED|NETWORK_CHANGED)$/
 const ERR_ABORTED = -3
 const ERR_INVALID_URL = -300
 const ERR_DISALLOWED_URL_SCHEME = -301
@@ -70,11 +74,16 @@ export class PageNavigation {
   /** What the page was called that can't be reached now. */
   #unreachedTitle = ""
   #failure: AbortedLoad | undefined
+  /** The error page is there for want of a network. */
+  #lacksNetwork = false
+  #isRetrying = false
+  /** The last request was a form, which nobody but its user sends again. */
+  isSending = false
   /** Whatever Chromium holds in its own history has to go at the next commit, the frame's blank document above all. */
   #isFresh = false
   #startedLoader = ""
   /** On the way to an entry that only we still have. */
-  #stepping: -1 | 1 | undefined
+  #stepping: number | undefined
   /** The state that the page had when it was last there. */
   #returning: string | undefined
   /** The document was lost, or never came: loading it again is no fresh start. */
@@ -172,6 +181,7 @@ export class PageNavigation {
   async restore(history: PageHistory): Promise<void> {
     this.#isUsers = true
     this.history.restore(history)
+    tellStanding(this.#page, [])
     const current = this.history.current
     if (current === undefined) return
     this.title = current.title
@@ -182,7 +192,7 @@ export class PageNavigation {
     await this.#go(current.url, { url: current.url })
   }
 
-  async step(delta: -1 | 1, isUsers = true): Promise<void> {
+  async step(delta: number, isUsers = true): Promise<void> {
     this.#isUsers = isUsers
     if (this.history.isGuessed) await this.#live?.read()
     const step = this.history.step(delta)
@@ -221,6 +231,18 @@ export class PageNavigation {
     else this.stop()
   }
 
+  /** The network is back, though perhaps not all of it at once. */
+  async retry(): Promise<void> {
+    if (this.#isRetrying || !this.#lacksNetwork) return
+    this.#isRetrying = true
+    for (const pause of RETRIES_AFTER_MS) {
+      await setTimeout(pause, undefined, { ref: false })
+      if (!this.#lacksNetwork || this.isLoading || this.isSending || !this.#frame) break
+      await this.reload()
+    }
+    this.#isRetrying = false
+  }
+
   forget(): void {
     this.history.forget()
     void this.#live?.reset()
@@ -248,6 +270,7 @@ export class PageNavigation {
     const { localFiles } = this.#page.pages
     this.#failure = undefined
     if (failure === undefined || this.#frame === undefined) return
+    this.#lacksNetwork = LACKS_NETWORK.test(failure.reason)
     this.#tellFailure({ ...failure, ...(localFiles.isFile(failure.url) && localFiles.failureIn(this.#frame.tree)) })
     // Chromium would load the page again by itself, and its user would be asked about the certificate each time.
     if (failure.reason.startsWith("ERR_CERT_")) this.stop()
@@ -257,7 +280,7 @@ export class PageNavigation {
     this.#page.tell({ _tag: "LoadFailed", code, description, mainFrame, aborted: code === ERR_ABORTED })
   }
 
-  async #go(url: string, departure: Departure, stepping?: -1 | 1): Promise<void> {
+  async #go(url: string, departure: Departure, stepping?: number): Promise<void> {
     const attempt = ++this.#attempts
     this.#wanted = url
     this.#lastWanted = url
@@ -366,6 +389,7 @@ export class PageNavigation {
     this.#committedUrl = url
     this.#wanted = undefined
     this.#isErrorPage = isErrorPage
+    this.#lacksNetwork = false
     this.#ownLoads.delete(withoutFragment(url))
     const isFirst = this.#isFresh || this.#stepping !== undefined
     if (this.#stepping) this.history.reach(this.#stepping)

@@ -40,6 +40,11 @@ export class SessionHistory {
     return this.#live.entries.some(({ id }) => id === GUESSED)
   }
 
+  /** Whether there is more than Chromium holds. */
+  get isLonger(): boolean {
+    return this.#before.length + this.#after.length > 0
+  }
+
   restore({ entries, index }: PageHistory): void {
     const at = Math.min(Math.max(0, Math.trunc(index)), entries.length - 1)
     const current = entries[at]
@@ -86,15 +91,16 @@ export class SessionHistory {
     this.#live = { entries: entries.map((entry, at) => (at === index ? { ...entry, ...change } : entry)), index }
   }
 
-  step(delta: -1 | 1): Step | undefined {
+  step(delta: number): Step | undefined {
+    const { entries, index } = this.all
     const live = this.#live.entries[this.#live.index + delta]
     if (live) return { _tag: "Live", entry: live }
-    const kept = delta < 0 ? this.#before.at(-1) : this.#after[0]
+    const kept = entries[index + delta]
     return kept && { _tag: "Kept", entry: kept }
   }
 
   /** A kept entry was reached: it becomes the current one, with everything else kept around it. */
-  reach(delta: -1 | 1): void {
+  reach(delta: number): void {
     const { entries, index } = this.all
     this.restore({ entries, index: index + delta })
   }

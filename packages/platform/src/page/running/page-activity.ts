@@ -27,8 +27,8 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   readonly #capturing = new Set<PageFrame>()
   readonly #touched = new Set<PageFrame>()
   readonly #typed = new Set<PageFrame>()
-  readonly #richText = new Set<PageFrame>()
-  readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched, this.#typed, this.#richText]
+  readonly #unsavedText = new Set<PageFrame>()
+  readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched, this.#typed, this.#unsavedText]
   #tree: FrameTree | undefined
   /** The question under which the main frame waits for the next media action. */
   #awaiting: string | undefined
@@ -42,15 +42,16 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     return this.#touched.size > 0
   }
 
-  /** What the user has typed in its documents, and not only a program, may still be there. */
+  /** Text that the user has brought into its documents, and not only a program, may still be there. */
   get hasUsersText(): boolean {
-    return this.#typed.values().some((frame) => this.#inUse.has(frame))
+    return this.#unsavedText.size > 0 || this.#typed.values().some((frame) => this.#inUse.has(frame))
   }
 
-  /** Whether the user's text would be lost with its document, as what is in fields isn't. */
-  async losesText(): Promise<boolean> {
-    if (this.#richText.size > 0) await setTimeout(TOLD_WITHIN_MS)
-    return this.#richText.size > 0
+  /** Whether text of the user's would be lost with the frame's document, as what is in the page's own fields isn't. */
+  async losesText(frame: PageFrame): Promise<boolean> {
+    const isThere = () => this.#unsavedText.values().some((holder) => this.#isWithin(holder, frame))
+    if (isThere()) await setTimeout(TOLD_WITHIN_MS)
+    return isThere()
   }
 
   watch(tree: FrameTree): void {
@@ -67,8 +68,8 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     mark(this.#inUse, frame, isInUse)
   }
 
-  setRichText(frame: PageFrame, isHeld: boolean): void {
-    mark(this.#richText, frame, isHeld)
+  setUnsavedText(frame: PageFrame, isThere: boolean): void {
+    mark(this.#unsavedText, frame, isThere)
   }
 
   setPlaying(frame: PageFrame, isPlaying: boolean): void {
@@ -93,6 +94,12 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     if (subject === "capturing") mark(this.#capturing, frame, details)
     else if (subject === "mediaAction" && isMain) this.#awaiting = id
     else if (subject === "mediaReport" && isMain) this.emit("media", details)
+  }
+
+  #isWithin(inner: PageFrame, outer: PageFrame): boolean {
+    let frame: PageFrame | undefined = inner
+    while (frame && frame !== outer) frame = this.#tree?.get(frame.parentId ?? "")
+    return frame === outer
   }
 
   #drop(frame: PageFrame): void {

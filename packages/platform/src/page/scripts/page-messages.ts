@@ -88,7 +88,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     if (page.lastAct.isUsers(at) && by === "Pointer") page.activity.touch(frame)
   },
   mouseDown: (_, { page }) => page.clicked(),
-  richText: (isHeld, { page, frame }) => page.activity.setRichText(frame, isHeld),
+  unsavedText: (isThere, { page, frame }) => page.activity.setUnsavedText(frame, isThere),
   touched: (_, { page, frame }) => page.activity.touch(frame, true),
   step: (delta, { page }) => page.step(delta),
   fullScreen: (isFull, { page, frame }) => {

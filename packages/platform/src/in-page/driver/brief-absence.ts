@@ -1,0 +1,30 @@
+import type {} from "./driver.ts"
+
+const FOLLOWS_WITHIN_MS = 1_000
+const LONGEST_MS = 500
+
+/**
+ * When a page begins or ceases to fill the screen, Chromium hides it for a moment. The document hears of that only if it lasts:
+ * many a player would pause.
+ */
+export const overlookBriefAbsence = (): void => {
+  const { listen } = ferrune
+  let changedAt = Number.NEGATIVE_INFINITY
+  let timer: number | undefined
+  listen(document, "fullscreenchange", () => {
+    changedAt = performance.now()
+  })
+  listen(window, "visibilitychange", (event: Event) => {
+    if (!event.isTrusted) return
+    const isOverlooked = document.hidden ? performance.now() < changedAt + FOLLOWS_WITHIN_MS : timer !== undefined
+    clearTimeout(timer)
+    timer = undefined
+    if (!isOverlooked) return
+    event.stopImmediatePropagation()
+    if (!document.hidden) return
+    timer = window.setTimeout(() => {
+      timer = undefined
+      document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))
+    }, LONGEST_MS)
+  })
+}
