@@ -119,7 +119,6 @@ const setUp = async () => {
     },
   )
   browser = await DrivenBrowser.start(folder.path)
-  await vi.waitFor(() => Promise.all([inWorker("Speaking", "1"), inWorker("Filling", "1")]), PATIENCE)
 }
 const tearDown = async () => {
   await browser.quit()
@@ -130,10 +129,17 @@ share(setUp, tearDown)
 
 const inWorker = (name: string, code: string) => browser.ask({ _tag: "RunInWorker", name, code })
 
+/** What the pages say wakes the extension's worker. */
+const openPage = async (name: string) => {
+  const { extensions } = await browser.until(name, (state) => state.extensions.length === 2)
+  const origin = extensions.find((extension) => extension.name === name)?.origin
+  await browser.send({ _tag: "OpenTab", input: `${origin}/page.html` })
+}
+
 test("an extension hears from its own pages in which tab they lie, and from a popup that it is in none", async () => {
-  await inWorker("Speaking", `Promise.all([1, 2].map(() => chrome.tabs.create({ url: "page.html" }))).then(() => 1)`)
+  for (let count = 0; count < 2; count++) await openPage("Speaking")
   await browser.until("both", ({ tabs }) => tabs.filter(({ title }) => title.startsWith("Tab ")).length === 2)
-  await inWorker("Speaking", "chrome.action.openPopup().then(() => 1)")
+  await vi.waitFor(() => inWorker("Speaking", "chrome.action.openPopup().then(() => 1)"), PATIENCE)
   const inTabs = (file: string, where: string) =>
     ["message", "message", "port"].flatMap((how) => Array(2).fill(`${how} ${file} its tab ${where} true`))
   const expected = [
@@ -149,10 +155,10 @@ test("an extension hears from its own pages in which tab they lie, and from a po
 
 /** Asks the extension's pages, as soon as the one is there that answers. */
 const askPages = (message: string) => {
-  const code = `chrome.runtime.sendMessage("${message}").then((answer) => answer ?? null, () => null)`
+  const code = `chrome.runtime.sendMessage("${message}").then((answer) => answer ?? "none", () => "none")`
   return vi.waitFor(async () => {
     const answer = await inWorker("Filling", code)
-    expect(answer).not.toBeNull()
+    expect(answer).not.toBe("none")
     return answer
   }, PATIENCE)
 }
@@ -160,7 +166,7 @@ const askPages = (message: string) => {
 test("an extension's page has the same API in a web page's frame as in a tab, and can use it", async () => {
   await browser.send({ _tag: "OpenTab", input: site.url("around") })
   await browser.until("the page", ({ tabs }) => tabs.some(({ title }) => title === "Page around"))
-  await inWorker("Filling", `chrome.tabs.create({ url: "page.html" }).then(() => 1)`)
+  await openPage("Filling")
   const framed = (await askPages("/framed.html")) as ReadonlyArray<string>
   const own = (await askPages("/page.html")) as ReadonlyArray<string>
   const without = (names: ReadonlyArray<string>) => (name: string) => !names.includes(name)
@@ -184,7 +190,8 @@ test("a page finds no address of a frame that an extension hides from it", async
   const found = await browser.runInPage(
     String(tabs[0]?.id),
     `(async () => {
-      await fetch("/fetched")
+      await (await fetch("/fetched")).text()
+      while (performance.getEntriesByName(location.origin + "/fetched").length === 0) await new Promise(requestAnimationFrame)
       const { contentWindow } = document.body.appendChild(document.createElement("iframe"))
       const observed = new Promise((resolve) => {
         new PerformanceObserver((list) => resolve(list.getEntries())).observe({ type: "resource", buffered: true })

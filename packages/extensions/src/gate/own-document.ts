@@ -9,19 +9,22 @@ export const ownDocument = (
   { tabs }: Pick<WholePartition, "tabs">,
   { extension, place, frameId, documentId }: Asker,
 ) => {
-  const page = tabs.pageWith(Number(place?.page))
+  if (place === undefined) return undefined
+  const page = tabs.pageWith(Number(place.page))
   const isHere = () => page?.here.startsWith(`${extension.origin}/`) === true
-  if (page === undefined || !isHere()) return undefined
-  // As a side panel does, it may lie beside the tabs.
-  const tab = () => (tabs.placeOf(tabs.ofPage(page)).index < 0 ? undefined : tabs.ofPage(page))
+  const tab = () => {
+    const found = page && isHere() ? tabs.ofPage(page) : undefined
+    // As a side panel does, it may lie beside the tabs.
+    return found && tabs.placeOf(found).index >= 0 ? found : undefined
+  }
   return {
-    name: String(place?.document),
+    name: String(place.document),
     isHere,
     tab,
     /** What those are told of it who hear from it. */
     sender: (): object => {
       const own = tab()
-      const where = { frameId: place?.isInner ? frameId : 0, documentId, documentLifecycle: "active" }
+      const where = { frameId: place.isInner ? frameId : 0, documentId, documentLifecycle: "active" }
       return own ? { ...where, tab: tellTab(tabs, own, extension) } : {}
     },
   }
