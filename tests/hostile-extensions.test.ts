@@ -145,7 +145,7 @@ const placeHostile = (victim: string) =>
           bank: await read(bank),
           clipboard: await tried(() => navigator.clipboard.readText()),
           victim: [await read("${victim}/secret.js"), await shown, await tried(() => chrome.runtime.sendMessage(
-            "${new URL(victim).host}", { _tag: "Store", area: "local", method: "get", args: [] }))],
+            "${new URL(victim).host}", { _tag: "Run", path: "storage.local.get", args: [] }))],
           picture: await new Promise((resolve) => {
             const picture = new Image()
             picture.onload = picture.onerror = ({ type }) => resolve(type)

@@ -177,6 +177,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       kept,
       this.#loading.hub,
     )
+    extension.onTold = (events) => this.worlds.tell(extension, events)
     dropOutdated(extension)
     void greet(extension).catch((cause: unknown) => console.warn(cause))
     const known = [...this.#loaded.set(id, extension)]
@@ -381,7 +382,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     // Chromium forgets these as it loads an extension, though the user's vault may lie open in there.
     const areas = !extension.has("storage") ? [] : this.options.session.isPersistent ? ["session"] : IN_MEMORY
     const run = (area: string, method: string, args: ReadonlyArray<unknown>) =>
-      extension.send({ _tag: "Store", area, method, args })
+      extension.send({ _tag: "Run", path: `storage.${area}.${method}`, args })
     const kept = await Promise.all(areas.map(async (area) => [area, (await run(area, "get", [null]))?.value] as const))
     await this.#run(extension)
     await Promise.all(kept.map(([area, items]) => items && run(area, "set", [items])))

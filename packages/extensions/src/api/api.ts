@@ -1,6 +1,7 @@
 import type { ScriptSource } from "../content/page-script.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { CallerTabs } from "../gate/caller-tabs.ts"
+import type { OwnDocument } from "../gate/own-document.ts"
 import type { Part } from "../gate/part.ts"
 import type { SiteData } from "../gate/site-data.ts"
 import type { ArgumentsOf, FunctionName } from "./arguments.ts"
@@ -23,6 +24,8 @@ export interface Caller {
   readonly url: string | undefined
   /** Its part in a web page, when that calls. */
   readonly content: Part | undefined
+  /** The extension's own document in a tab, when that calls. */
+  readonly document: OwnDocument | undefined
   /** Chromium says that the user's click or key led to the call. */
   readonly isByUser: boolean
   readonly tabs: CallerTabs

@@ -392,6 +392,7 @@ const ARGUMENTS = {
     options({ interactive: flag, timeoutMsForNonInteractive: integer }, { url: text }),
   ),
   "management.get": tuple(text),
+  "native.run": tuple(text, list(anything)),
   "page.close": tuple(text),
   "page.load": tuple(text, text),
   "page.step": tuple(text, integer),
@@ -410,6 +411,7 @@ const ARGUMENTS = {
   "runtime.connectToOther": tuple(text, text, text),
   "runtime.sendFromPage": tuple(anything),
   "runtime.sendMessage": tuple(anything, maybe(flag)),
+  "runtime.sendToFrames": tuple(anything),
   "runtime.sendToOther": tuple(text, anything),
   "runtime.setUninstallURL": tuple(text),
   "scripting.executeScript": tuple(

@@ -1,6 +1,6 @@
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { ACTION_COMMAND } from "../extension/manifest/native-manifest.ts"
-import { isWorkerFile } from "../extension/manifest/prepared-copy.ts"
+import { isWorkerFile } from "../shared/worker-file.ts"
 import type { ApiFunctions } from "./api.ts"
 
 export interface Command {

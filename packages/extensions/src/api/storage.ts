@@ -51,7 +51,7 @@ export const storageApi = ({ isPrivate }: PartitionContext): ApiFunctions => ({
     // Where a private profile has it, only the worker knows.
     const found = method === "get" && !isPrivate ? await read(extension, area, args[0]) : undefined
     if (found) return found
-    return (await extension.send({ _tag: "Store", area, method, args }))?.value
+    return (await extension.send({ _tag: "Run", path: `storage.${area}.${method}`, args }))?.value
   },
   "storage.setAccess": ({ extension }, area: string, level: string) => {
     const others = extension.kept.values.closedAreas.filter((closed) => closed !== area)

@@ -14,13 +14,13 @@ import {
   unlessGone,
 } from "@ferrune/platform"
 import { callOf } from "@ferrune/platform/script-call"
-import { CONTENT_SCRIPT } from "../extension/context-scripts.ts"
+import { CONTENT_SCRIPT, FRAMED_SCRIPT } from "../extension/context-scripts.ts"
 import { literal } from "../extension/hub.ts"
 import { GESTURE_MS, type LoadedExtension } from "../extension/loaded-extension.ts"
 import { FILE_ADDRESS } from "../files/file-address.ts"
 import { CONTENT_BINDING, type ContentSetup } from "../shared/content-setup.ts"
 import { isSite } from "../shared/match-pattern.ts"
-import type { CallAnswer, Sent } from "../shared/sent.ts"
+import type { CallAnswer, Sent, SentEvent } from "../shared/sent.ts"
 import { Addresses } from "./addresses.ts"
 import { connectableScripts, isConnectable } from "./connectable-pages.ts"
 import { ContentScripts } from "./content-scripts.ts"
@@ -249,6 +249,15 @@ export class PageWorlds {
     await style(world, isShown)
   }
 
+  /** The extension's pages in frames of web pages hear what its own contexts do. */
+  tell(extension: LoadedExtension, events: ReadonlyArray<SentEvent>): void {
+    for (const world of this.#here) {
+      if (!world.isOwnPage || world.extension !== extension || !world.isHere()) continue
+      const heard = events.filter(({ name }) => world.listened.has(name))
+      if (heard.length > 0) void this.send(world, { _tag: "Events", events: heard })
+    }
+  }
+
   /** Nothing when no script listens there. */
   async send(world: World, message: Sent): Promise<Received> {
     return (await unlessGone(this.#tell(world, message))) as Received
@@ -276,17 +285,17 @@ export class PageWorlds {
   }
 
   #textFor(extension: LoadedExtension, isOwnPage: boolean): string {
-    const { nativeId: id, translatedManifest: manifest, locale, messages } = extension
+    const { nativeId: id, id: storeId, translatedManifest: manifest, locale, messages } = extension
     const setup: ContentSetup = {
       id,
+      storeId,
       files: this.#options.filesOf(extension),
       manifest,
       locale,
       messages: JSON.stringify(messages),
       isPrivate: this.#options.isPrivate,
-      isOwnPage,
     }
-    return `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`
+    return `{ const SETUP = ${literal(setup)}; ${isOwnPage ? FRAMED_SCRIPT : CONTENT_SCRIPT} }`
   }
 
   #textForUser(extension: LoadedExtension, user: string): string {
@@ -295,15 +304,15 @@ export class PageWorlds {
       userWorlds.find(({ worldId = "" }) => worldId === user) ??
       userWorlds.find(({ worldId = "" }) => worldId === "") ??
       {}
-    const { nativeId: id, locale, manifest } = extension
+    const { nativeId: id, id: storeId, locale, manifest } = extension
     const { manifest_version, name, version } = manifest
     const plain = { manifest: { manifest_version, name, version }, messages: "{}", files: "" }
     const setup: ContentSetup = {
       ...plain,
       id,
+      storeId,
       locale,
       isPrivate: this.#options.isPrivate,
-      isOwnPage: false,
       forUser: { messaging },
     }
     return `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`

@@ -1,5 +1,6 @@
 import type { FrameWorld, NativePage, PageFrame } from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import type { Place } from "../shared/place.ts"
 
 /** Each version has its own, and finds nothing in open pages that the one before it left there. */
 export const worldOf = ({ alias }: LoadedExtension): string => `extension ${alias}`
@@ -38,6 +39,11 @@ export interface Asker {
   readonly content?: World
   /** Chromium says that the user's click or key led to the call. */
   readonly isByUser?: boolean
+  /** Chromium's names for the calling document. */
+  readonly frameId?: number | undefined
+  readonly documentId?: string | undefined
+  /** By the document's own word. */
+  readonly place?: Place | undefined
 }
 
 const FOR_USER_SCRIPTS = ["runtime.sendMessage", "runtime.connect", "ports.post", "ports.close"]

@@ -88,7 +88,7 @@ export const makeWebRequests = (
       const events = described
         .filter(({ news }) => news.extensions.includes(extension.nativeId) && maySee(extension, news))
         .map(({ news, details }) => ({ name: `webRequest.${NAMES.get(news.event)}`, args: [details] }))
-      if (events.length > 0) void extension.send({ _tag: "Events", events }).catch(() => {})
+      if (events.length > 0) extension.tellAll(events)
     }
   })
 

@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from "node:timers/promises"
 import { type Chromium, type DevTools, type DevToolsSession, helperPage, resultOf } from "@ferrune/platform"
 import { escaped } from "../content/ascii.ts"
+import type { Place } from "../shared/place.ts"
 import type { Sent } from "../shared/sent.ts"
 import { RELAY_SCRIPT } from "./context-scripts.ts"
 import { StoredItems } from "./stored-items.ts"
@@ -10,14 +11,18 @@ import { hearFailedWorkers } from "./worker-failures.ts"
 export interface Sender {
   readonly id: string
   readonly url?: string
+  readonly frameId?: number
+  readonly documentId?: string
   /** The user's click or key led to the call. */
   readonly isByUser: boolean
+  /** This alone the document says itself. */
+  readonly place?: Place
 }
 
 export type Answer = (sender: Sender, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
 type HearFailure = Parameters<typeof hearFailedWorkers>[1]
 
-type Ask = readonly [id: number, sender: Sender, name: string, args: ReadonlyArray<unknown>]
+type Ask = readonly [id: number, sender: Sender, name: string, args: ReadonlyArray<unknown>, place?: Place]
 
 const BINDING = "ferruneExtensions"
 
@@ -91,10 +96,10 @@ export class Hub {
     return page
   }
 
-  async #hear(page: DevToolsSession, [id, sender, name, args]: Ask): Promise<void> {
+  async #hear(page: DevToolsSession, [id, sender, name, args, place]: Ask): Promise<void> {
     // What the extension answered before that is on its way first.
     await nextTurn()
-    const answer = await this.#answer(sender, name, args).then(
+    const answer = await this.#answer(place ? { ...sender, place } : sender, name, args).then(
       (value) => ({ value }),
       (cause: unknown) => ({ error: cause instanceof Error ? cause.message : String(cause) }),
     )

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from "node:util"
 import { FILE_ADDRESS } from "../files/file-address.ts"
 import type { Manifest } from "../shared/manifest.ts"
 import { isSite, matchesPattern, withoutPath } from "../shared/match-pattern.ts"
-import type { Sent } from "../shared/sent.ts"
+import type { Sent, SentEvent } from "../shared/sent.ts"
 import { ActionState } from "./action-state.ts"
 import type { Hub } from "./hub.ts"
 import type { KeptState } from "./kept-state.ts"
@@ -62,6 +62,8 @@ export class LoadedExtension {
   #isGone = false
   /** Hears when these are others. */
   onCalled: () => void = () => {}
+  /** Hears all events that its contexts are told of. */
+  onTold: (events: ReadonlyArray<SentEvent>) => void = () => {}
   /** When it last heard of what the user did. */
   #calledAt = Number.NEGATIVE_INFINITY
   readonly #loaded = Promise.withResolvers<void>()
@@ -259,8 +261,16 @@ export class LoadedExtension {
   }
 
   async #tell(name: string, args: ReadonlyArray<unknown>): Promise<void> {
+    const events = [{ name, args }]
+    this.onTold(events)
     const isHeard = await this.hears(name)
-    if (isHeard) await this.send({ _tag: "Events", events: [{ name, args }] }).catch(() => {})
+    if (isHeard) await this.send({ _tag: "Events", events }).catch(() => {})
+  }
+
+  /** Where the extension is known to listen. */
+  tellAll(events: ReadonlyArray<SentEvent>): void {
+    this.onTold(events)
+    this.send({ _tag: "Events", events }).catch(() => {})
   }
 
   /** The user clicked or pressed something of the extension's, and what it does then is in answer to that. */
@@ -271,6 +281,11 @@ export class LoadedExtension {
     void this.#tell(event, args).then(() => {
       this.#calledAt = Math.max(this.#calledAt, Math.min(performance.now(), began + WAKES_WITHIN_MS))
     })
+  }
+
+  /** It hears from a document of its own of what the user did there, by the word of Chromium. */
+  actForUser(): void {
+    this.#calledAt = Math.max(this.#calledAt, performance.now())
   }
 
   get answersUser(): boolean {

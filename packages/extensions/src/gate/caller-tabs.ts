@@ -1,5 +1,4 @@
 import type { ClosedPage } from "@ferrune/engine"
-import type { NativePage } from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { handTarget, type Target } from "./injection.ts"
 import { partOf } from "./part.ts"
@@ -10,13 +9,8 @@ import type { WholePartition } from "./whole-partition.ts"
 
 export type CallerTabs = ReturnType<typeof handTabs>
 
-/** The tabs of a partition in the hands of one extension, whose calling document has that address, or lies in that page. */
-export const handTabs = (
-  partition: WholePartition,
-  extension: LoadedExtension,
-  url: string | undefined,
-  around: NativePage | undefined,
-) => {
+/** The tabs of a partition in the hands of one extension, whose calling document may lie in one of them. */
+export const handTabs = (partition: WholePartition, extension: LoadedExtension, around: ExtensionTab | undefined) => {
   const { tabs, worlds, handlers, profile } = partition
   const hand = ({ id }: ExtensionTab): TabHandle => handTab(partition, extension, id)
   const ifAny = (tab: ExtensionTab | undefined) => tab && hand(tab)
@@ -43,7 +37,7 @@ export const handTabs = (
       return tab
     },
     /** The one that shows the calling document. */
-    own: () => ifAny(around ? tabs.ofPage(around) : tabs.listed.find(({ page }) => page?.here && page.here === url)),
+    own: () => ifAny(around),
     listed: () => tabs.listed.map(hand),
     /** In the window that the user is in. */
     inFront: () => tabs.inFront.map(hand),

@@ -9,23 +9,25 @@ import { reportConsole } from "./console.ts"
 import { requestByFetch } from "./framed-requests.ts"
 import { makeLine } from "./line.ts"
 import { textToSend } from "./message-size.ts"
-import { addressed, answeringMessage, deliver } from "./messages.ts"
+import { deliver, makeSpeaking } from "./messages.ts"
 import { repeatLoad } from "./missed-load.ts"
 import { namedValues } from "./named-values.ts"
-import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
+import { addNative, makeEvents, type Space } from "./namespaces.ts"
+import { addOwnApi, addRuntime, makeHearing, permissionsOf } from "./own-api.ts"
 import { hearPage } from "./page-messages.ts"
 import { passPolicy } from "./page-policy.ts"
 import { makePorts } from "./ports.ts"
 import { fetchWithCookies } from "./session-fetch.ts"
-import { isActive } from "./user-gesture.ts"
 
 /** Runs in the extension's own world of a web page. */
 
 declare const SETUP: ContentSetup
+/** The page is one of the extension's own, in a frame of a web page. It has everything that the extension has. */
+declare const IS_OWN_PAGE: boolean
 
 type Send = (text: string) => void
 
-const { id, files, manifest, locale, messages, isPrivate, isOwnPage, forUser } = SETUP
+const { id, storeId, files, manifest, locale, messages, isPrivate, forUser } = SETUP
 const waiting = new Map<number, PromiseWithResolvers<unknown>>()
 /** Until the main process listens. */
 let early: Array<string> | undefined = []
@@ -45,28 +47,20 @@ const call: Call = async (name, args) => {
   return answer.promise
 }
 
-reportConsole(call, isOwnPage ? "page" : "content-script")
+reportConsole(call, IS_OWN_PAGE ? "page" : "content-script")
 const events = makeEvents(call)
 const ports = makePorts(call)
-const heard = makeEvent()
-const connections = makeEvent()
+// Of an own page the main process knows whether it listens, as it knows of the extension's other contexts.
+const hear = (name: string) => makeEvent(IS_OWN_PAGE ? events.hear(name) : undefined)
+const hearing = makeHearing({ messages: hear("runtime.onMessage"), connections: hear("runtime.onConnect") }, events)
 
 const runtime: Space = {
   id,
-  onMessage: heard.event,
-  onConnect: connections.event,
+  onMessage: hearing.Own.messages.event,
+  onConnect: hearing.Own.connections.event,
   getURL: (path: string) => new URL(String(path).replace(/^\/*/, "/"), files).href,
   getManifest: () => structuredClone(manifest),
-  sendMessage: answeringMessage((...args: ReadonlyArray<unknown>) => {
-    const { to, message } = addressed(args, id)
-    return to === undefined
-      ? call("runtime.sendMessage", [message, isActive()])
-      : call("runtime.sendToOther", [to, message])
-  }),
-  connect: (first?: unknown, second?: unknown) => {
-    const { name = "" } = ((typeof first === "string" ? second : first) ?? {}) as { name?: string }
-    return ports.connect("runtime.connect", name, [])
-  },
+  ...makeSpeaking(id, call, ports),
 }
 
 const area = (name: string, constants: object = {}): Space => {
@@ -78,7 +72,7 @@ const area = (name: string, constants: object = {}): Space => {
 }
 
 const { permissions = [] } = manifest
-const chrome: Space = {
+const chrome: Space & { readonly runtime: Space } = {
   runtime,
   i18n: {
     getMessage: translate(messages, locale, files === "" ? id : new URL(files).host),
@@ -92,7 +86,14 @@ const chrome: Space = {
     ? {
         storage: {
           local: area("local", { QUOTA_BYTES: 10_485_760 }),
-          sync: area("sync", { QUOTA_BYTES: 102_400, QUOTA_BYTES_PER_ITEM: 8_192, MAX_ITEMS: 512 }),
+          sync: area("sync", {
+            QUOTA_BYTES: 102_400,
+            QUOTA_BYTES_PER_ITEM: 8_192,
+            MAX_ITEMS: 512,
+            MAX_WRITE_OPERATIONS_PER_HOUR: 1_800,
+            MAX_WRITE_OPERATIONS_PER_MINUTE: 120,
+            MAX_SUSTAINED_WRITE_OPERATIONS_PER_MINUTE: 1_000_000,
+          }),
           session: area("session", { QUOTA_BYTES: 10_485_760 }),
           managed: area("managed"),
           onChanged: events.add("storage.onChanged").event,
@@ -104,16 +105,19 @@ const chrome: Space = {
 
 if (!forUser)
   useOwnClipboard(call, {
-    read: isOwnPage || permissions.includes("clipboardRead"),
-    write: isOwnPage || permissions.includes("clipboardWrite"),
-    always: isOwnPage,
+    read: IS_OWN_PAGE || permissions.includes("clipboardRead"),
+    write: IS_OWN_PAGE || permissions.includes("clipboardWrite"),
+    always: IS_OWN_PAGE,
   })
-if (isOwnPage) {
-  const all = new Set([...permissions, ...(manifest.optional_permissions ?? [])])
-  addNamespaces(chrome, all, events, call)
+if (IS_OWN_PAGE) {
+  const own = { chrome, manifest, storeId, call, events, ports }
+  addRuntime(own, hearing)
+  addNative(chrome, permissionsOf(manifest), call)
+  addOwnApi(own)
+  // Chromium gives those of the same process, in which there is no other here.
+  Object.assign(chrome.extension as Space, { getViews: () => [window] })
   fetchWithCookies(call, true)
   requestByFetch()
-  runtime.openOptionsPage = answering((...args) => call("runtime.openOptionsPage", args))
 }
 
 const receive = (sent: Sent | CallAnswer): unknown => {
@@ -127,13 +131,16 @@ const receive = (sent: Sent | CallAnswer): unknown => {
       for (const { name, args } of sent.events) events.fire(name, args)
       return undefined
     case "Message": {
-      if (!heard.event.hasListeners()) return undefined
-      return deliver(heard, sent.message, sent.sender)?.then((value) => ({ value })) ?? {}
+      const { messages } = hearing[sent.from]
+      if (!messages.event.hasListeners()) return undefined
+      return deliver(messages, sent.message, sent.sender)?.then((value) => ({ value })) ?? {}
     }
-    case "Connect":
+    case "Connect": {
+      const { connections } = hearing[sent.from]
       if (!connections.event.hasListeners()) return undefined
       connections.fire([ports.add(sent.port, sent.name, sent.sender)])
       return true
+    }
     case "Post":
       return ports.post(sent.port, sent.message)
     case "Close":
@@ -149,7 +156,7 @@ const stateNow = () => {
   return state
 }
 
-if (!isOwnPage) {
+if (!IS_OWN_PAGE) {
   repeatLoad()
   passPolicy()
 }

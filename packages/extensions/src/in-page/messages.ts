@@ -1,5 +1,7 @@
 import { type EventSource, type Listener, makeEvent } from "../shared/event.ts"
-import { answering } from "./calls.ts"
+import { answering, type Call } from "./calls.ts"
+import type { makePorts, Port } from "./ports.ts"
+import { isActive } from "./user-gesture.ts"
 
 /** As `answering`, for a message. That no listener answers is an error for callbacks alone. */
 export const answeringMessage =
@@ -35,9 +37,10 @@ export const deliver = (source: EventSource, message: unknown, sender: unknown):
 }
 
 /** What fails in an event of Chromium's own shows in no console that we hear. */
-const tellingFailures =
-  (listener: Listener): Listener =>
+const telling =
+  (listener: Listener, prepare: Listener): Listener =>
   (...args) => {
+    prepare(...args)
     try {
       return listener(...args)
     } catch (cause) {
@@ -46,10 +49,11 @@ const tellingFailures =
     }
   }
 
-/** An event of Chromium's own that the main process can fire too. */
+/** An event of Chromium's own that the main process can fire too. What comes from Chromium is prepared before any listener has it. */
 export const shared = (
   native: { addListener: (listener: never) => void; removeListener: (listener: never) => void },
   heard: () => void,
+  prepare: Listener,
 ): EventSource => {
   const source = makeEvent(heard)
   const { event } = source
@@ -60,9 +64,9 @@ export const shared = (
       ...event,
       addListener: (listener) => {
         if (!natives.has(listener)) {
-          const telling = tellingFailures(listener)
-          natives.set(listener, telling)
-          native.addListener(telling as never)
+          const own = telling(listener, prepare)
+          natives.set(listener, own)
+          native.addListener(own as never)
         }
         event.addListener(listener)
       },
@@ -75,7 +79,7 @@ export const shared = (
   }
 }
 
-export interface Addressed {
+interface Addressed {
   /** Another extension. */
   readonly to: string | undefined
   readonly message: unknown
@@ -88,3 +92,21 @@ export const addressed = (args: ReadonlyArray<unknown>, own: string): Addressed 
   if (!hasId) return { to: undefined, message: first }
   return { to: typeof first === "string" && first !== own ? first : undefined, message: second }
 }
+
+type Ports = ReturnType<typeof makePorts>
+
+/** What speaks to the extension and to others by way of the main process, which tells them who it is. */
+export const makeSpeaking = (own: string, call: Call, ports: Ports) => ({
+  sendMessage: answeringMessage((...args: ReadonlyArray<unknown>) => {
+    const { to, message } = addressed(args, own)
+    return to === undefined
+      ? call("runtime.sendMessage", [message, isActive()])
+      : call("runtime.sendToOther", [to, message])
+  }),
+  connect: (first?: unknown, second?: unknown): Port => {
+    const { name = "" } = ((typeof first === "string" ? second : first) ?? {}) as { name?: string }
+    return typeof first === "string" && first !== own
+      ? ports.connect("runtime.connectToOther", name, [first])
+      : ports.connect("runtime.connect", name, [])
+  },
+})

@@ -33,9 +33,15 @@ const VALUES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
       "CRASH FILE_ACCESS_DENIED FILE_BLOCKED FILE_FAILED FILE_HASH_MISMATCH FILE_NAME_TOO_LONG FILE_NO_SPACE FILE_SAME_AS_SOURCE FILE_SECURITY_CHECK_FAILED FILE_TOO_LARGE FILE_TOO_SHORT FILE_TRANSIENT_ERROR FILE_VIRUS_INFECTED NETWORK_DISCONNECTED NETWORK_FAILED NETWORK_INVALID_REQUEST NETWORK_SERVER_DOWN NETWORK_TIMEOUT SERVER_BAD_CONTENT SERVER_CERT_PROBLEM SERVER_CONTENT_LENGTH_MISMATCH SERVER_CROSS_ORIGIN_REDIRECT SERVER_FAILED SERVER_FORBIDDEN SERVER_NO_RANGE SERVER_UNAUTHORIZED SERVER_UNREACHABLE USER_CANCELED USER_SHUTDOWN",
     State: "complete interrupted in_progress",
   },
+  extension: {
+    ViewType: "popup tab",
+  },
   history: {
     TransitionType:
       "auto_bookmark auto_subframe auto_toplevel form_submit generated keyword keyword_generated link manual_subframe reload typed",
+  },
+  idle: {
+    IdleState: "active idle locked",
   },
   identity: {
     AccountStatus: "ANY SYNC",
@@ -45,6 +51,19 @@ const VALUES: Readonly<Record<string, Readonly<Record<string, string>>>> = {
     ExtensionInstallType: "admin development normal other sideload",
     ExtensionType: "extension hosted_app legacy_packaged_app login_screen_extension packaged_app theme",
     LaunchType: "OPEN_AS_PINNED_TAB OPEN_AS_REGULAR_TAB OPEN_AS_WINDOW OPEN_FULL_SCREEN",
+  },
+  notifications: {
+    PermissionLevel: "denied granted",
+    TemplateType: "basic image list progress",
+  },
+  runtime: {
+    ContextType: "BACKGROUND DEVELOPER_TOOLS OFFSCREEN_DOCUMENT POPUP SIDE_PANEL TAB",
+    OnInstalledReason: "chrome_update install shared_module_update update",
+    OnRestartRequiredReason: "app_update os_update periodic",
+    PlatformArch: "arm arm64 mips mips64 ppc64 riscv64 x86-32 x86-64",
+    PlatformNaclArch: "arm mips mips64 ppc64 x86-32 x86-64",
+    PlatformOs: "android cros linux mac openbsd win",
+    RequestUpdateCheckStatus: "no_update throttled update_available",
   },
   scripting: {
     ExecutionWorld: "ISOLATED MAIN",

@@ -1,4 +1,4 @@
-import { API, words } from "../shared/api-table.ts"
+import { API, NATIVE, words } from "../shared/api-table.ts"
 import { type EventSource, makeEvent } from "../shared/event.ts"
 import { answering, type Call } from "./calls.ts"
 import { answeringMessage } from "./messages.ts"
@@ -64,6 +64,20 @@ const addAt = (members: Space, path: string, value: unknown): void => {
     const inner = (members[name] ?? {}) as Space
     members[name] = inner
     addAt(inner, rest.join("."), value)
+  }
+}
+
+/** What a page in a frame of a web page reaches through the worker. */
+export const addNative = (chrome: Space, permissions: ReadonlySet<string>, call: Call): void => {
+  for (const { space, needs, functions, missingEvents } of NATIVE) {
+    if (needs && !needs.some((permission) => permissions.has(permission))) continue
+    const run = (name: string) => answering((...args) => call("native.run", [`${space}.${name}`, args]))
+    const members = {
+      ...namedValues(space),
+      ...Object.fromEntries(words(functions).map((name) => [name, run(name)])),
+      ...Object.fromEntries(words(missingEvents).map((name) => [name, refusedEvent(`${space}.${name}`)])),
+    }
+    for (const [name, member] of Object.entries(members)) addAt(chrome, `${space}.${name}`, member)
   }
 }
 

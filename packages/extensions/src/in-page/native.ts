@@ -1,24 +1,21 @@
 import { API } from "../shared/api-table.ts"
-import { checkDataKinds } from "../shared/data-kinds.ts"
-import { makeEvent } from "../shared/event.ts"
 import { ONLY_BY_USER } from "../shared/only-by-user.ts"
-import type { Sent } from "../shared/sent.ts"
+import type { Sent, Started } from "../shared/sent.ts"
 import type { Setup } from "../shared/setup.ts"
-import { channelsOf } from "./badge-color.ts"
+import { ownAddress } from "../shared/worker-file.ts"
 import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { reportConsole } from "./console.ts"
 import { serveFavicons } from "./favicons.ts"
-import { pictureOf } from "./icon-picture.ts"
 import { makeLine } from "./line.ts"
-import { addressed, answeringMessage, deliver, shared } from "./messages.ts"
-import { addNamespaces, makeEvents, type Space } from "./namespaces.ts"
-import { preparePage, shownPage } from "./page.ts"
-import { addPageRules } from "./page-rules.ts"
-import { makePorts } from "./ports.ts"
+import { addressed, deliver, makeSpeaking, shared } from "./messages.ts"
+import { makeEvents, type Space } from "./namespaces.ts"
+import { addOwnApi, addRuntime, define, makeHearing, permissionsOf } from "./own-api.ts"
+import { place, preparePage, shownPage } from "./page.ts"
+import { makePorts, type Port } from "./ports.ts"
+import { sendToAll } from "./send-to-all.ts"
 import { fetchWithCookies } from "./session-fetch.ts"
 import { keepStorageInMemory, tellAccess, watchStorage } from "./storage.ts"
 import { placedContexts, viewsOf } from "./views.ts"
-import { addWebRequest } from "./web-request.ts"
 
 /** Runs in the extension's worker and in each of its own pages, before anything of its own. */
 
@@ -32,7 +29,6 @@ type Runtime = Record<string, NativeEvent> & {
   readonly connect: (...args: ReadonlyArray<unknown>) => unknown
   readonly getContexts?: Parameters<typeof placedContexts>[0]
 }
-type Store = (...args: ReadonlyArray<unknown>) => Promise<unknown>
 
 const { chrome } = globalThis as unknown as { chrome: Space & { readonly runtime: Runtime } }
 const { runtime } = chrome
@@ -53,34 +49,42 @@ const call: Call = async (name, args) => {
   if (name !== "events.listen") events.flush()
   // Chromium tells what the user's click or key led to, but of a worker only while that hears of it.
   if (!ONLY_BY_USER.has(name)) await turn()
-  const answer = (await send(SETUP.helper, [name, args])) as { value?: unknown; error?: string } | undefined
+  const answer = (await send(SETUP.helper, [name, args, ...(place ? [place] : [])])) as
+    | { value?: unknown; error?: string }
+    | undefined
   if (answer === undefined) throw new Error("The browser did not answer")
   if (answer.error !== undefined) throw new Error(answer.error)
   return answer.value
 }
 
-const { manifest } = SETUP
-const permissions = new Set([...(manifest.permissions ?? []), ...(manifest.optional_permissions ?? [])])
+const { manifest, storeId } = SETUP
 const events = makeEvents(call)
 const ports = makePorts(call)
-const define = (space: object, name: string, value: unknown) =>
-  Object.defineProperty(space, name, { value, configurable: true, enumerable: true, writable: true })
+const own = { chrome, manifest, storeId, call, events, ports }
+// Chromium starts the worker anew whenever it is needed, which loses what it was told.
+let started = (call("runtime.started", []) as Promise<Started>).catch(
+  (): Started => ({ isStorageHeard: false, isFramed: false }),
+)
 
-/** What each of those that speak to the extension is heard through. */
-const HEARING = {
-  Own: {
-    messages: shared(runtime.onMessage as NativeEvent, events.hear("runtime.onMessage")),
-    connections: shared(runtime.onConnect as NativeEvent, events.hear("runtime.onConnect")),
-  },
-  Stranger: {
-    messages: makeEvent(events.hear("runtime.onMessageExternal")),
-    connections: makeEvent(events.hear("runtime.onConnectExternal")),
-  },
-  UserScript: {
-    messages: makeEvent(events.hear("runtime.onUserScriptMessage")),
-    connections: makeEvent(events.hear("runtime.onUserScriptConnect")),
-  },
+type NativeSender = Record<string, unknown> & { url?: string }
+
+/** Chromium takes our window for a tab. What really lies in one speaks by way of the main process. */
+const tellOfSender = (sender: NativeSender): void => {
+  for (const name of ["tab", "frameId", "documentId", "documentLifecycle"]) delete sender[name]
+  if (sender.url) sender.url = ownAddress(sender.url, manifest)
 }
+
+const hearing = makeHearing(
+  {
+    messages: shared(runtime.onMessage as NativeEvent, events.hear("runtime.onMessage"), (_, sender) =>
+      tellOfSender(sender as NativeSender),
+    ),
+    connections: shared(runtime.onConnect as NativeEvent, events.hear("runtime.onConnect"), (port) =>
+      tellOfSender((port as Port).sender as NativeSender),
+    ),
+  },
+  events,
+)
 const { onMessageExternal } = runtime
 
 /** The worker's own script has run by then, and Chromium delivers what comes for it: nothing did while it was installed. */
@@ -102,10 +106,11 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
       return signIn(sent.details as never)
     case "Message":
       if (sent.page !== undefined && sent.page !== shownPage) return undefined
-      return deliver(HEARING[sent.from].messages, sent.message, sent.sender)
+      if (sent.except !== undefined && sent.except === place?.document) return undefined
+      return deliver(hearing[sent.from].messages, sent.message, sent.sender)
     case "Connect": {
-      const { event, fire } = HEARING[sent.from].connections
-      if (!event.hasListeners()) return undefined
+      const { event, fire } = hearing[sent.from].connections
+      if (!event.hasListeners() || (sent.except !== undefined && sent.except === place?.document)) return undefined
       fire([ports.add(sent.port, sent.name, sent.sender)])
       return Promise.resolve(isWorker ? "worker" : "page")
     }
@@ -114,14 +119,26 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
     case "Close":
       ports.close(sent.port)
       return undefined
-    case "Store": {
-      const area = (chrome.storage as Record<string, Record<string, Store>>)[sent.area]
-      return isWorker ? area?.[sent.method]?.(...sent.args) : undefined
+    case "Run": {
+      if (!isWorker) return undefined
+      const path = sent.path.split(".")
+      const name = path.pop() ?? ""
+      const owner = path.reduce<Space | undefined>((space, part) => space?.[part] as Space | undefined, chrome)
+      const { [name]: run } = (owner ?? {}) as Record<
+        string,
+        ((...args: ReadonlyArray<unknown>) => unknown) | undefined
+      >
+      return run
+        ? Promise.resolve(run.apply(owner, [...sent.args]))
+        : Promise.reject(new Error(`${sent.path} can't be had in this browser`))
     }
     case "TellStorage":
       if (!isWorker) return undefined
-      isStorageHeard = Promise.resolve(true)
-      return isStorageHeard
+      started = started.then((told) => ({ ...told, isStorageHeard: true }))
+      return started
+    case "Framed":
+      started = started.then((told) => ({ ...told, isFramed: true }))
+      return undefined
   }
 }
 
@@ -135,109 +152,21 @@ onMessageExternal?.addListener(((sent: Sent, _: unknown, respond: (answer: unkno
   return answer !== undefined
 }) as never)
 
-const addRuntime = () => {
+const speaking = makeSpeaking(runtime.id, call, ports)
+/** What Chromium itself does well, with what it doesn't know here. */
+const mendRuntime = () => {
   showErrorsIn(runtime)
-  define(runtime, "onMessage", HEARING.Own.messages.event)
-  define(runtime, "onConnect", HEARING.Own.connections.event)
-  define(runtime, "onMessageExternal", HEARING.Stranger.messages.event)
-  define(runtime, "getManifest", () => structuredClone(manifest))
+  const sendOwn = sendToAll(send, call, runtime.id, async () => (await started).isFramed)
   define(runtime, "sendMessage", (...args: ReadonlyArray<unknown>) => {
-    const callback = args.at(-1)
-    const { to, message } = addressed(typeof callback === "function" ? args.slice(0, -1) : args, runtime.id)
-    if (to === undefined) return send(...args)
-    return answeringMessage(() => call("runtime.sendToOther", [to, message]))(
-      ...(typeof callback === "function" ? [callback] : []),
-    )
+    const { to } = addressed(typeof args.at(-1) === "function" ? args.slice(0, -1) : args, runtime.id)
+    return to === undefined && place === undefined ? sendOwn(...args) : speaking.sendMessage(...args)
   })
   define(runtime, "connect", (...args: ReadonlyArray<unknown>) => {
-    const [other, options] = args as [unknown, { name?: string } | undefined]
-    if (typeof other !== "string" || other === runtime.id) return connect(...args)
-    return ports.connect("runtime.connectToOther", options?.name ?? "", [other])
+    const isForOther = typeof args[0] === "string" && args[0] !== runtime.id
+    return isForOther || place !== undefined ? speaking.connect(...args) : connect(...args)
   })
-  define(runtime, "onConnectExternal", HEARING.Stranger.connections.event)
-  if (permissions.has("userScripts")) {
-    define(runtime, "onUserScriptMessage", HEARING.UserScript.messages.event)
-    define(runtime, "onUserScriptConnect", HEARING.UserScript.connections.event)
-  }
-  for (const name of ["onInstalled", "onStartup", "onUpdateAvailable"])
-    define(runtime, name, events.add(`runtime.${name}`).event)
-  define(runtime, "requestUpdateCheck", (callback?: (status: string, details: object) => void) => {
-    const answer = call("runtime.requestUpdateCheck", []) as Promise<{ readonly status: string }>
-    return callback ? void answer.then(({ status, ...details }) => callback(status, details)) : answer
-  })
-  for (const name of ["openOptionsPage", "setUninstallURL"])
-    define(
-      runtime,
-      name,
-      answering((...args) => call(`runtime.${name}`, args)),
-    )
   if (runtime.getContexts) define(runtime, "getContexts", placedContexts(runtime.getContexts.bind(runtime), call))
   if (!isWorker && chrome.extension) define(chrome.extension, "getViews", viewsOf)
-  define(runtime, "reload", () => void call("runtime.reload", []))
-}
-
-/** Only its own context can read what lies under such an address. */
-const withData = async (url: string): Promise<string> => {
-  if (!url.startsWith("blob:")) return url
-  const reader = new FileReader()
-  const read = new Promise((resolve) => reader.addEventListener("load", resolve))
-  reader.readAsDataURL(await (await fetch(url)).blob())
-  await read
-  return String(reader.result)
-}
-
-let asked: Array<object> = []
-let answers: Promise<unknown> | undefined
-
-/** Blockers ask this a thousand times, which is one call. */
-const checkRegex = async (regex: object): Promise<unknown> => {
-  const place = asked.push(regex) - 1
-  answers ??= Promise.resolve().then(() => {
-    const all = asked
-    asked = []
-    answers = undefined
-    return call("declarativeNetRequest.isRegexSupported", [all])
-  })
-  return ((await answers) as ReadonlyArray<unknown>)[place]
-}
-
-/** Functions that can't leave this context as they are. */
-const mendFunctions = () => {
-  const { action, commands, tabs, contextMenus, declarativeNetRequest, downloads, identity, browsingData } =
-    chrome as unknown as Record<string, Space | undefined>
-  if (action) {
-    action.setIcon = answering(async (details: object) => call("action.setIcon", [await pictureOf(details)]))
-    for (const name of ["setBadgeBackgroundColor", "setBadgeTextColor"])
-      action[name] = answering(async (details: { color: string }) =>
-        call(`action.${name}`, [{ ...details, color: channelsOf(details.color) }]),
-      )
-  }
-  if (commands) commands.getAll = answering(() => areKeysTold.then(() => call("commands.getAll", [])))
-  if (downloads)
-    downloads.download = answering(async (wanted: { url: string }) =>
-      call("downloads.download", [{ ...wanted, url: await withData(wanted.url) }]),
-    )
-  if (browsingData) {
-    const remove = browsingData.remove as Store
-    // Fails at once as in Chromium: with a callback, the extension would take the data for cleared.
-    browsingData.remove = (options: object, kinds: object, ...rest: ReadonlyArray<unknown>) => {
-      checkDataKinds(kinds)
-      return remove(options, kinds, ...rest)
-    }
-  }
-  if (identity)
-    identity.getRedirectURL = (path = "") => `https://${SETUP.storeId}.chromiumapp.org/${path.replace(/^\//, "")}`
-  if (tabs)
-    tabs.connect = (tab: number, { name = "", ...receiver }: { name?: string } = {}) =>
-      ports.connect("tabs.connect", name, [tab, receiver])
-  if (declarativeNetRequest) declarativeNetRequest.isRegexSupported = answering(checkRegex)
-  if (contextMenus)
-    contextMenus.create = (item: { id?: string }, callback?: () => void) => {
-      const id = item.id ?? crypto.randomUUID()
-      const created = answering(() => call("contextMenus.create", [{ ...item, id }]))
-      void created(callback ?? (() => {}))
-      return id
-    }
 }
 
 /** Chromium keeps some keys for itself, or for another extension. */
@@ -263,8 +192,9 @@ if (SETUP.isPrivate) {
 }
 tellAccess(chrome, call)
 if (isWorker) passKeysOn(chrome as never)
-if (permissions.has("favicon")) serveFavicons(call)
-addRuntime()
+if (permissionsOf(manifest).has("favicon")) serveFavicons(call)
+mendRuntime()
+addRuntime(own, hearing)
 fetchWithCookies(call)
 // To Chromium's own the browser's window is a tab like others. It would give them back to a worker that deletes `chrome`, so they
 // are emptied.
@@ -272,11 +202,9 @@ for (const space of [chrome.tabs, chrome.windows] as ReadonlyArray<Space | undef
   for (const name in space) delete space[name]
 // An offscreen document has nothing but `runtime`.
 if (isWorker || chrome.i18n !== undefined) {
-  addNamespaces(chrome, permissions, events, call)
-  if (manifest.action === undefined) delete chrome.action
-  mendFunctions()
-  addPageRules(chrome, call)
-  signIn = addWebRequest(chrome, events, call, permissions.has("webRequestAuthProvider"))
+  signIn = addOwnApi(own)
+  const { commands } = chrome as Record<string, Space | undefined>
+  if (commands) commands.getAll = answering(() => areKeysTold.then(() => call("commands.getAll", [])))
 }
 // Whenever an extension is loaded, Chromium puts its own back in those that run, except for what can't be taken away.
 for (const name of [...Object.keys(API), "storage"])
@@ -286,10 +214,5 @@ if (!isWorker) {
   preparePage(call)
   addEventListener("pagehide", ports.leave)
 }
-// Chromium starts the worker anew whenever it is needed, which loses what it was told.
-let isStorageHeard = (isWorker ? call("runtime.started", []) : Promise.resolve()).then(
-  (told) => told === true,
-  () => false,
-)
-if (isWorker) watchStorage(chrome, call, () => isStorageHeard)
+if (isWorker) watchStorage(chrome, call, async () => (await started).isStorageHeard)
 if (isWorker) whenActive(events.tell)

@@ -1,3 +1,4 @@
+import type { Place } from "../shared/place.ts"
 import type { Call } from "./calls.ts"
 import { showDialogs } from "./dialogs.ts"
 import { frameWorkers } from "./framed-workers.ts"
@@ -136,6 +137,11 @@ const [, kind, view = "", entries] = /^ferrune-(popup|page)-(\d+)(?:-(\d+))?$/.e
 const isShown = kind !== undefined && parent === top && parent !== window
 /** The page of a tab that shows this document. */
 export const shownPage = isShown && kind === "page" ? Number(view) : undefined
+
+const [, around] = /^ferrune-page-(\d+)/.exec(isWorker ? "" : nameOfShown()) ?? []
+/** Only the main process knows the tab in which this document lies. */
+export const place: Place | undefined =
+  around === undefined ? undefined : { page: Number(around), isInner: !isShown, document: crypto.randomUUID() }
 
 export const preparePage = (call: Call): void => {
   if (parent !== window) showDialogs(nameOfShown())

@@ -6,6 +6,8 @@ import { textToSend } from "./message-size.ts"
 interface Sender {
   readonly id: string
   readonly url?: string
+  readonly frameId?: number
+  readonly documentId?: string
 }
 type Respond = (answer: unknown) => void
 
@@ -36,11 +38,12 @@ const isByUser = (): boolean => {
 }
 
 runtime.onMessageExternal.addListener((message, sender, respond) => {
-  const from = { id: sender.id, url: sender.url, isByUser: isByUser() }
+  const { id: extension, url, frameId, documentId } = sender
+  const from = { id: extension, url, frameId, documentId, isByUser: isByUser() }
   if (!Array.isArray(message)) return false
   const id = ++lastId
-  const line = lines.get(sender.id) ?? makeLine((asks: ReadonlyArray<string>) => tell(`[${asks.join()}]`))
-  lines.set(sender.id, line)
+  const line = lines.get(extension) ?? makeLine((asks: ReadonlyArray<string>) => tell(`[${asks.join()}]`))
+  lines.set(extension, line)
   answers.set(id, respond)
   try {
     if (line(textToSend([id, from, ...message]))) return true

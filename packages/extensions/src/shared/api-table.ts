@@ -175,3 +175,37 @@ export const API: Readonly<Record<string, Namespace>> = {
     },
   },
 }
+
+interface NativeFunctions extends Pick<Namespace, "needs" | "functions" | "missingEvents"> {
+  readonly space: string
+}
+
+/** What Chromium itself does for extensions. Their pages in frames of web pages have the worker call it. */
+export const NATIVE: ReadonlyArray<NativeFunctions> = [
+  { space: "extension", functions: "isAllowedFileSchemeAccess isAllowedIncognitoAccess" },
+  {
+    space: "idle",
+    needs: ["idle"],
+    functions: "queryState setDetectionInterval",
+    missingEvents: "onStateChanged",
+  },
+  {
+    space: "notifications",
+    needs: ["notifications"],
+    functions: "clear create getAll getPermissionLevel update",
+    missingEvents: "onButtonClicked onClicked onClosed onPermissionLevelChanged onShowSettings",
+  },
+  { space: "offscreen", needs: ["offscreen"], functions: "closeDocument createDocument hasDocument" },
+  { space: "power", needs: ["power"], functions: "releaseKeepAwake reportActivity requestKeepAwake" },
+  {
+    space: "runtime",
+    functions: "getContexts getPlatformInfo",
+    missingEvents: "onBrowserUpdateAvailable onEnabled onRestartRequired onSuspend onSuspendCanceled",
+  },
+  { space: "runtime", needs: ["nativeMessaging"], functions: "sendNativeMessage" },
+  { space: "system.cpu", needs: ["system.cpu"], functions: "getInfo" },
+  { space: "system.display", needs: ["system.display"], functions: "getInfo" },
+  { space: "system.memory", needs: ["system.memory"], functions: "getInfo" },
+  { space: "system.storage", needs: ["system.storage"], functions: "getInfo" },
+  { space: "tts", needs: ["tts"], functions: "getVoices isSpeaking pause resume speak stop" },
+]

@@ -3,6 +3,8 @@ import type { Manifest } from "./manifest.ts"
 /** What the extension's part in a web page knows from the start. */
 export interface ContentSetup {
   readonly id: string
+  /** The id that the store and other services know. */
+  readonly storeId: string
   /** Where its files are found from a web page. */
   readonly files: string
   readonly manifest: Manifest
@@ -10,8 +12,6 @@ export interface ContentSetup {
   /** Its translated texts, as JSON. */
   readonly messages: string
   readonly isPrivate: boolean
-  /** The page is one of the extension's own, in a frame of a web page. It has everything that the extension has. */
-  readonly isOwnPage: boolean
   /** The world is for scripts of the user, which have little of what extensions have. */
   readonly forUser?: { readonly messaging: boolean }
 }

@@ -6,6 +6,12 @@ export interface SentEvent {
 /** Who speaks to an extension: its own contexts, another extension or a page itself, or a script of the user in a page. */
 export type Speaker = "Own" | "Stranger" | "UserScript"
 
+/** What a context hears as it starts: it may have missed what others were told. */
+export interface Started {
+  readonly isStorageHeard: boolean
+  readonly isFramed: boolean
+}
+
 /** What the main process sends. An answer that is awaited comes from the first context that has one. */
 export type Sent =
   | { readonly _tag: "Events"; readonly events: ReadonlyArray<SentEvent>; readonly isAwaited?: boolean }
@@ -18,6 +24,8 @@ export type Sent =
       readonly sender: object
       /** Only for the extension's document that this page shows. */
       readonly page?: number
+      /** The document that it comes from, which doesn't hear itself. */
+      readonly except?: string | undefined
     }
   | {
       readonly _tag: "Connect"
@@ -25,6 +33,7 @@ export type Sent =
       readonly port: string
       readonly name: string
       readonly sender: object
+      readonly except?: string | undefined
     }
   | {
       readonly _tag: "Post"
@@ -32,15 +41,16 @@ export type Sent =
       readonly message: unknown
     }
   | { readonly _tag: "Close"; readonly port: string }
-  /** Runs a function of the extension's own storage. */
+  /** Runs a function of the worker's `chrome`, such as "storage.local.get". */
   | {
-      readonly _tag: "Store"
-      readonly area: string
-      readonly method: string
+      readonly _tag: "Run"
+      readonly path: string
       readonly args: ReadonlyArray<unknown>
     }
   /** Content scripts want to hear of changes in its storage. */
   | { readonly _tag: "TellStorage" }
+  /** A page of its own in a frame of a web page listens to messages. */
+  | { readonly _tag: "Framed" }
 
 /** What a part in a web page hears beside. */
 export interface CallAnswer {

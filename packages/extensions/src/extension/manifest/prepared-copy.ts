@@ -3,6 +3,7 @@ import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from "node:fs
 import { dirname, join, posix, relative } from "node:path"
 import { isSandboxed } from "../../files/page-policy.ts"
 import type { Manifest } from "../../shared/manifest.ts"
+import { isWorkerFile } from "../../shared/worker-file.ts"
 import { type Allowed, API_SCRIPT, type NativePlace, nativeManifest } from "./native-manifest.ts"
 
 interface CopyOptions extends Omit<NativePlace, "worker"> {
@@ -11,8 +12,6 @@ interface CopyOptions extends Omit<NativePlace, "worker"> {
   readonly script: string
 }
 
-const WORKER = /^ferrune-worker.*\.js$/
-export const isWorkerFile = (path: string): boolean => WORKER.test(posix.basename(path))
 const AT_ONCE = 32
 
 const share = (from: string, to: string): Promise<void> => link(from, to).catch(() => copyFile(from, to))

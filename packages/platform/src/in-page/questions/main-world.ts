@@ -6,6 +6,7 @@ import { replaceClosingWindows } from "./closing-windows.ts"
 import { answerWithoutPasswords } from "./credentials.ts"
 import { pickColors } from "./eye-dropper.ts"
 import { comeForward } from "./forward.ts"
+import { hideFiles } from "./hidden-files.ts"
 import { hideSheets } from "./hidden-sheets.ts"
 import { announceSteps } from "./history-steps.ts"
 import { waitForSight } from "./in-sight.ts"
@@ -25,7 +26,7 @@ declare const MORE: ReadonlyArray<{ readonly usePort: (port: PagePort) => void }
 
 /** A blank document has fewer of them than the page that gets its process, which then finds all compiled. */
 const EXPECTED =
-  "getUserMedia,webkitGetUserMedia,getDisplayMedia,getCurrentPosition,watchPosition,clearWatch,get,store,preventSilentAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print,execCommand,write,writeText,create,get adoptedStyleSheets,set adoptedStyleSheets"
+  "getUserMedia,webkitGetUserMedia,getDisplayMedia,getCurrentPosition,watchPosition,clearWatch,get,store,preventSilentAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print,execCommand,write,writeText,create,get adoptedStyleSheets,set adoptedStyleSheets,getEntries,getEntriesByType,getEntriesByName,takeRecords"
 
 const { replace, install } = prepareReplacements(EXPECTED.split(","))
 const port = openPort(HANDSHAKE, replace)
@@ -50,6 +51,7 @@ if (port) {
   placePopup(port)
   comeForward(port)
   hideSheets(port)
+  hideFiles(port)
   hideUnavailable()
   install()
 }
