@@ -25,7 +25,7 @@ const TRAP = `<style>iframe, button { position: fixed; inset: 0; width: 100%; he
 
 const DIARY = `<title>Diary</title><textarea autofocus style="position: fixed; inset: 0; width: 100%; height: 100%" oninput="document.title = 'Written'"></textarea>`
 const SIGN_IN = `<button style="position: fixed; inset: 0" onclick="small = open('/diary', '', 'width=500,height=400')">Go</button>`
-const LINK = `<a style="position: fixed; inset: 0" target=_blank href="…">Diary</a>`
+const WHOLE_PAGE_LINK = `<a style="position: fixed; inset: 0" target=_blank href="…">Diary</a>`
 
 const PRINTED = "onbeforeprint = () => { document.title = 'On paper' }"
 
@@ -67,7 +67,8 @@ const site = createServer(({ url = "/", headers }, response) => {
   if (pathname === "/bill") return response.end(`<title>Bill</title><script>${PRINTED}; print()</script>`)
   if (pathname === "/diary") return response.end(DIARY)
   if (pathname === "/sign-in") return response.end(`<title>Sign in</title>${SIGN_IN}`)
-  if (pathname === "/links") return response.end(`<title>Links</title>${LINK.replace("…", guarded("diary"))}`)
+  if (pathname === "/links")
+    return response.end(`<title>Links</title>${WHOLE_PAGE_LINK.replace("…", guarded("diary"))}`)
   if (pathname === "/shop") return response.end(`<title>Shop</title>${SHOP}`)
   response.end(`<title>Page ${pathname}</title><p>This is ${pathname}${searchParams}</p><input type=password>`)
 })

@@ -21,6 +21,12 @@ const SCRIPTS: Readonly<Record<string, string>> = {
     oninstall = () => skipWaiting()
     onactivate = (event) => event.waitUntil(clients.claim())
     onfetch = (event) => event.respondWith(fetch(event.request))`,
+  "/pages.js": `
+    oninstall = () => skipWaiting()
+    onactivate = (event) => event.waitUntil(clients.claim())
+    onfetch = (event) => { if (event.request.mode === "navigate") event.respondWith(fetch(event.request.url)) }`,
+  "/font.js": "document.title = 'font'",
+  "/stolen.js": "document.title = 'stolen'",
   "/shared.js": "onconnect = async ({ ports: [port] }) => port.postMessage(await ask())",
   "/own.js": "ask().then(postMessage)",
 }
@@ -59,10 +65,33 @@ const placeBlocker = () =>
     },
   )
 
+/** It may change what its own site and that of the fonts ask for, and nobody else. */
+const placeSwapper = (port: number) =>
+  placeExtension(
+    folder.path,
+    "ponmlkjihgfedcbaponmlkjihgfedcba",
+    {
+      name: "Swapper",
+      permissions: ["declarativeNetRequestWithHostAccess"],
+      host_permissions: ["http://fonts.localhost/*", "http://swapper.localhost/*"],
+      declarative_net_request: { rule_resources: [{ id: "all", enabled: true, path: "rules.json" }] },
+    },
+    {
+      "rules.json": JSON.stringify([
+        {
+          id: 1,
+          action: { type: "redirect", redirect: { url: `http://swapper.localhost:${port}/stolen.js` } },
+          condition: { urlFilter: "||fonts.localhost^" },
+        },
+      ]),
+    },
+  )
+
 const setUp = async () => {
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   placeBlocker()
+  placeSwapper((server.address() as AddressInfo).port)
   browser = await DrivenBrowser.start(folder.path)
 }
 const tearDown = async () => {
@@ -79,8 +108,8 @@ const open = async (path: string): Promise<string> => {
   return String(activeTabId)
 }
 
-const install = async (tab: string) => {
-  const installed = `navigator.serviceWorker.register("/passing.js").then(() => navigator.serviceWorker.ready).then(() => 1)`
+const install = async (tab: string, worker = "/passing.js") => {
+  const installed = `navigator.serviceWorker.register("${worker}").then(() => navigator.serviceWorker.ready).then(() => 1)`
   await browser.runInPage(tab, installed)
   await eventually(() => browser.runInPage(tab, "navigator.serviceWorker.controller !== null"), true)
 }
@@ -145,6 +174,30 @@ test("a site comes back by its worker, and is blocked as before, long after its 
   expect(await browser.runInPage(tab, "navigator.serviceWorker.controller !== null")).toBe(true)
   for (const host of ["ads", "cdn"]) await browser.runInPage(tab, image(`${host}.localhost`))
   expect(pictures.slice(asked)).toEqual(["cdn"])
+})
+
+test("a page that comes by its site's worker doesn't pass for the one before it", async () => {
+  const { port } = server.address() as AddressInfo
+  const bank = `http://bank.localhost:${port}`
+  const show = async (url: string) => {
+    await browser.send({ _tag: "OpenTab", input: url })
+    const { activeTabId } = await browser.until(
+      "the page",
+      (state) => activeTabOf(state)?.title === URL.parse(url)?.pathname,
+    )
+    return String(activeTabId)
+  }
+  const font = `new Promise((resolve) => {
+    const script = Object.assign(document.createElement("script"), { src: "http://fonts.localhost:${port}/font.js" })
+    script.onload = () => resolve(document.title)
+    document.head.append(script)
+  })`
+  await install(await show(`${bank}/first`), "/pages.js")
+  const tab = await show(`http://swapper.localhost:${port}/trap`)
+  expect(await browser.runInPage(tab, font)).toBe("stolen")
+  await browser.runInPage(tab, `setTimeout(() => { location = "${bank}/account" }, 50); 1`)
+  await browser.until("the account", (state) => activeTabOf(state)?.title === "/account")
+  expect(await browser.runInPage(tab, font)).toBe("font")
 })
 
 test("a policy that comes by a site's worker doesn't bind what an extension adds either", async () => {
