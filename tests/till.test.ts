@@ -84,6 +84,18 @@ test("the second press of a double click neither closes a sheet nor presses what
   await tap("back")
 })
 
+test("a search shows what it finds, also what stood there before", async () => {
+  const articles = () => inPage(`[...document.querySelectorAll(".prod-name")].map((name) => name.textContent)`)
+  await tap("quick")
+  await inPage(`document.querySelector("#menu-search-input").focus()`)
+  await type("bu")
+  await eventually(articles, ["Burger"])
+  await press("Backspace")
+  await press("Backspace")
+  await eventually(articles, ["Burger", "Pizza"])
+  await tap("back")
+})
+
 test("drawing the till anew leaves alone what the user is typing", async () => {
   await tap("quick", "custom")
   await eventually(() => inPage("document.activeElement.id"), "cust-name")
