@@ -72,6 +72,15 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
     { open: {}, sold: [], told: [undefined, undefined] },
   ],
   [
+    "can't sell what the other one has just sold",
+    async (a, b) => {
+      await tapAll(b, "topay", "pm:card")
+      await tapAll(a, ...PAY_BY_CARD)
+      await b.tap("settle")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
+  ],
+  [
     "leaves a sold ticket closed",
     async (a, b) => {
       await tapAll(a, ...PAY_BY_CARD)
