@@ -106,6 +106,21 @@ test("an opening that the register refuses isn't told as a success", async () =>
   expect(till.text).toContain("Fond de caisse (€)")
 })
 
+test("a sale that is rung up while another till closes and clears what waits is still whole", async () => {
+  const { till, register } = await atClosing({ more: clearing })
+  const state = structuredClone(register.state) as never
+  const other = new TillAtWork({ boot: bootOf(boutique, { ...clearing, state }), register })
+  for (const action of ["prod:shirt", "prod:shirt"]) await other.tap(action)
+  await other.pass(400)
+  await till.tap("sheet:close")
+  await till.pass(8000)
+  for (const action of ["service", "svc-close"]) await till.tap(action)
+  expect([till.questions.length, register.tickets.size]).toEqual([1, 0])
+  await other.tap("prod:shirt")
+  await other.pass(400)
+  expect([...register.tickets.values()]).toMatchObject([{ total: 147 }])
+})
+
 /** The register does what it is asked, and the answer never arrives. */
 const loseAnswers = (register: StandInRegister, operation: string, then = () => {}) => {
   const answer = register.answer.bind(register)
