@@ -178,6 +178,16 @@ test("a service that opened without an answer is open", async () => {
   expect([till.notices, till.pos.sheet()]).toEqual([["Caisse ouverte"], null])
 })
 
+test("a service that another till opened meanwhile keeps its cash, and is shown", async () => {
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot: bootOf(boutique), register })
+  await till.tap("service")
+  register.answer("/api/register", { op: "openShift", float: 80 })
+  await till.tap("svc-open")
+  expect([till.notices, register.shift?.float]).toEqual([["Ouverture impossible"], 80])
+  expect(till.text).toContain("Fond de caisse : 80,00 €")
+})
+
 test("an add-on's warning holds the closing until the user agrees", async () => {
   const { till, register } = await atClosing({ agrees: false })
   till.pos.ext.register("bank", { closeWarning: async () => "Une télécollecte est en cours." })

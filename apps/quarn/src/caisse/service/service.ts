@@ -5,20 +5,22 @@ import { closingSheet, leaveClosing, printClosing } from "./closing-sheet.ts"
 import { serviceSheet } from "./service-sheet.ts"
 
 const UNAVAILABLE = "Ouverture de service indisponible hors ligne"
+const IMPOSSIBLE = "Ouverture impossible"
 
-/** What opened it may have got no answer here, or another till opened it alike. */
-const isOpenWith = async ({ state, register }: Till, float: number): Promise<boolean> => {
-  await register.poll()
-  const { shift } = state.register
-  return shift?.open === true && shift.float === float
-}
-
-/** Answers why the service isn't open, if it isn't. */
+/** Answers why the service isn't open with this much cash, if it isn't. */
 const openWith = async (till: Till, float: number): Promise<string | null> => {
-  const { status, j, offline } = await till.register.send("openShift", { float })
-  if (!offline && status < 400) till.register.absorb(j)
+  const { state, register } = till
+  const isOpen = async (): Promise<boolean> => {
+    await register.poll()
+    return state.register.shift?.open === true
+  }
+  const isAsAsked = (): boolean => state.register.shift?.float === float
+  // An earlier try may have opened it without an answer, or another till, whose cash it then keeps.
+  if (await isOpen()) return isAsAsked() ? null : IMPOSSIBLE
+  const { status, j, offline } = await register.send("openShift", { float })
+  if (!offline && status < 400) register.absorb(j)
   else if (status === 403) return "Ouverture : rôle insuffisant"
-  else if (!(await isOpenWith(till, float))) return j.message || (offline ? UNAVAILABLE : "Ouverture impossible")
+  else if (!((await isOpen()) && isAsAsked())) return j.message || (offline ? UNAVAILABLE : IMPOSSIBLE)
   return null
 }
 
