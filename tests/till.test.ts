@@ -84,6 +84,18 @@ test("the second press of a double click neither closes a sheet nor presses what
   await tap("back")
 })
 
+test("a search shows what it finds, also what stood there before", async () => {
+  const articles = () => inPage(`[...document.querySelectorAll(".prod-name")].map((name) => name.textContent)`)
+  await tap("quick")
+  await inPage(`document.querySelector("#menu-search-input").focus()`)
+  await type("bu")
+  await eventually(articles, ["Burger"])
+  await press("Backspace")
+  await press("Backspace")
+  await eventually(articles, ["Burger", "Pizza"])
+  await tap("back")
+})
+
 test("drawing the till anew leaves alone what the user is typing", async () => {
   await tap("quick", "custom")
   await eventually(() => inPage("document.activeElement.id"), "cust-name")
@@ -110,32 +122,43 @@ test("an open dialog has the keyboard, keeps it and gives it back", async () => 
   expect(await inPage("qevPos.cur().lines")).toEqual([])
 })
 
+/** Another till, in a window of this size. Answers what presses what a finger would hit in the middle of each control. */
+const openSmallTill = async (width: number, height: number) => {
+  await inPage(`new Promise((loaded) => {
+    document.querySelector("iframe")?.remove()
+    document.body.append(Object.assign(document.createElement("iframe"), {
+      src: location.href, onload: loaded, width: ${width}, height: ${height}, style: "position: fixed; inset: 0; z-index: 1",
+    }))
+  })`)
+  return async (...actions: ReadonlyArray<string>) => {
+    for (const action of actions) {
+      const hit = `(() => {
+        const small = document.querySelector("iframe").contentDocument
+        const control = small.querySelector('[data-act^="${action}"]:not(:disabled)')
+        const { x, y, width, height } = control?.getBoundingClientRect() ?? {}
+        const touched = control && small.elementFromPoint(x + width / 2, y + height / 2)?.closest("[data-act]")
+        return touched === control ? touched.click() : "${action}"
+      })()`
+      await eventually(() => inPage(hit), undefined)
+    }
+  }
+}
+
 test.each([
   [750, 500],
   [390, 520],
 ])(
   "a till in a window of %d by %d shows the way to the articles, the ways to pay and every key",
   async (width, height) => {
-    await inPage(`new Promise((loaded) => {
-    document.body.append(Object.assign(document.createElement("iframe"), {
-      src: location.href, onload: loaded, width: ${width}, height: ${height}, style: "position: fixed; inset: 0; z-index: 1",
-    }))
-  })`)
-    const small = `document.querySelector("iframe").contentDocument`
-    /** Presses what a finger would hit in the middle of the control. */
-    const touch = async (...actions: ReadonlyArray<string>) => {
-      for (const action of actions) {
-        const hit = `(() => {
-        const control = ${small}.querySelector('[data-act="${action}"]:not(:disabled)')
-        const { x, y, width, height } = control?.getBoundingClientRect() ?? {}
-        const touched = control && ${small}.elementFromPoint(x + width / 2, y + height / 2)?.closest("[data-act]")
-        return touched === control ? touched.click() : "${action}"
-      })()`
-        await eventually(() => inPage(hit), undefined)
-      }
-    }
+    const touch = await openSmallTill(width, height)
     await touch("quick", "tomenu-mobile", "prod:burger", "toticket-mobile", "topay", "pm:cash")
     await touch("padk:2", "padk:0", "cash-ok", "settle")
     await inPage(`document.querySelector("iframe").remove()`)
   },
 )
+
+test("what is ordered can be changed in the smallest window, too", async () => {
+  const touch = await openSmallTill(380, 410)
+  await touch("quick", "tomenu-mobile", "prod:burger", "toticket-mobile", "qinc:", "qdec:", "topay")
+  await inPage(`document.querySelector("iframe").remove()`)
+})

@@ -1,5 +1,5 @@
 import type { TillDocument, TillElement } from "../environment.ts"
-import { type Markup, withRows } from "../markup/html.ts"
+import { esc, type Markup, withRows } from "../markup/html.ts"
 import { morph, unchanged } from "./morph.ts"
 
 /** What an element was last made to show. */
@@ -19,7 +19,7 @@ const write = (element: TillElement, { text }: Markup, before: Drawing | undefin
     rows.set(key, row)
     return before?.rows.get(key) === row ? unchanged(key) : row
   })
-  morph(element as unknown as Element, markup)
+  morph(element as unknown as Element, markup, (key) => rows.get(esc(key)) ?? "")
   return { text, rows }
 }
 

@@ -34,16 +34,25 @@ const followAttributes = (old: Element, fresh: Element): void => {
   }
 }
 
-const follow = (old: Node, fresh: Node): void => {
+type RowOf = (key: string) => string
+
+/** An element that stands for an old one finds none where its surroundings are new, too: the row itself is drawn then. */
+const drawRows = (fresh: Node, rowOf: RowOf): void => {
+  if (fresh.nodeType !== 1) return
+  const standing = standsForOld(fresh) ? [fresh as Element] : (fresh as Element).querySelectorAll("[data-same]")
+  for (const one of standing) one.outerHTML = rowOf(keyOf(one))
+}
+
+const follow = (old: Node, fresh: Node, rowOf: RowOf): void => {
   if (old.nodeType !== 1) {
     if (old.nodeValue !== fresh.nodeValue) old.nodeValue = fresh.nodeValue
     return
   }
   followAttributes(old as Element, fresh as Element)
-  followChildren(old, fresh)
+  followChildren(old, fresh, rowOf)
 }
 
-const followChildren = (parent: Node, fresh: Node): void => {
+const followChildren = (parent: Node, fresh: Node, rowOf: RowOf): void => {
   const wanted = keysIn(fresh)
   const known = new Map<string, Node>()
   for (const child of parent.childNodes) if (keyOf(child) !== "") known.set(keyOf(child), child)
@@ -53,11 +62,13 @@ const followChildren = (parent: Node, fresh: Node): void => {
     const old = keyOf(next) === "" ? at : (known.get(keyOf(next)) ?? null)
     if (old === null || !isSame(old, next)) {
       parent.insertBefore(next, at)
+      drawRows(next, rowOf)
       continue
     }
+    known.delete(keyOf(next))
     if (old === at) at = at.nextSibling
     else parent.insertBefore(old, at)
-    if (!standsForOld(next)) follow(old, next)
+    if (!standsForOld(next)) follow(old, next, rowOf)
   }
   while (at !== null) {
     const after: Node | null = at.nextSibling
@@ -66,12 +77,12 @@ const followChildren = (parent: Node, fresh: Node): void => {
   }
 }
 
-/** Stands for the element with this key as it is. */
+/** Stands for the element with this key as it is, or for its row where there is none. */
 export const unchanged = (key: string): string => `<i data-key="${key}" data-same></i>`
 
 /** Makes an element hold this markup; what was there already stays, with its focus, scroll position and animations. */
-export const morph = (element: Element, markup: string): void => {
+export const morph = (element: Element, markup: string, rowOf: RowOf): void => {
   const template = element.ownerDocument.createElement("template")
   template.innerHTML = markup
-  followChildren(element, template.content)
+  followChildren(element, template.content, rowOf)
 }

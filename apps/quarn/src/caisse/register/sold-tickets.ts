@@ -9,6 +9,13 @@ interface Options {
   readonly request: (operation: RegisterOperation, payload: Payload) => Promise<RegisterAnswer>
 }
 
+/** Where closing deletes the sales that wait, one that is gone since was not paid, unless it was here. */
+const isClearedAway = ({ settings, state }: Till, { id, type }: SentTicket): boolean =>
+  settings.retail &&
+  type !== "table" &&
+  Boolean(settings.boot.ext?.tillopt?.clearWaiting) &&
+  !state.unconfirmedTickets.has(id)
+
 /**
  * Saving a ticket that is sold would open it again with all that was paid. It may be sold when its settlement got no answer
  * here, or by another till. What was added since then gets a ticket of its own.
@@ -26,7 +33,7 @@ export const makeSoldTickets = ({ till, request }: Options) => {
     const [before] = had
     if (sale !== undefined) takeLateSale(till(), { ...shop, sale }, had)
     // The end of a service takes its sales off the list.
-    else if (before?.lines.length && service !== shop.shift?.openedAt)
+    else if (before?.lines.length && service !== shop.shift?.openedAt && !isClearedAway(till(), before))
       closeLate(till(), shop, { ticketId, items: before.lines }, had)
     else return false
     return true

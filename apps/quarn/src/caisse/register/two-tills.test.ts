@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { Ticket } from "../records/ticket.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
 import { type Road, storage, TillAtWork } from "../stand-in/till.fixture.ts"
@@ -69,6 +70,15 @@ test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, Outcome]>([
       await b.tap("back")
     },
     { open: {}, sold: [], told: [undefined, undefined] },
+  ],
+  [
+    "can't sell what the other one has just sold",
+    async (a, b) => {
+      await tapAll(b, "topay", "pm:card")
+      await tapAll(a, ...PAY_BY_CARD)
+      await b.tap("settle")
+    },
+    { open: {}, sold: [14.5], told: ["Encaissement validé · 14,50 €", CLOSED_ELSEWHERE] },
   ],
   [
     "leaves a sold ticket closed",
@@ -620,18 +630,48 @@ test("a till goes on hearing of a ticket whose last change was only taken at the
   expect(outcomeOf(register)).toEqual({ open: {}, sold: [29], told: [] })
 })
 
-test("the kitchen hears of a dish that was added while another till sent the same", async () => {
-  const register = new StandInRegister(restaurant)
-  const [a, b] = [openTill(register), openTill(register)]
-  await serve(a, "t1", ...BURGER)
-  await b.pass(8000)
-  await b.tap("table:t1")
-  await b.tap("send")
-  await tapAll(a, ...BURGER)
-  await a.pass(500)
-  expect([...register.tickets.values()]).toMatchObject([{ lines: [{ qty: 2, sent: false }] }])
-  expect(a.offers("send")).toBe(true)
-})
+/** How many dishes the kitchen is told of: a line is new to it when a save marks it as sent. */
+const listenInKitchen = (register: StandInRegister): (() => number) => {
+  let cooked = 0
+  const answer = register.answer.bind(register)
+  vi.spyOn(register, "answer").mockImplementation((address, body) => {
+    const { id, lines = [] } = (body?.ticket ?? {}) as Partial<Ticket>
+    const known = register.tickets.get(id ?? "")?.lines.filter(({ sent }) => sent) ?? []
+    const told = lines.filter((line) => line.sent && !known.some(({ lineId }) => lineId === line.lineId))
+    cooked += told.reduce((sum, { qty }) => sum + qty, 0)
+    return answer(address, body)
+  })
+  return () => cooked
+}
+
+test.each<[string, Road, { readonly a?: ReadonlyArray<string>; readonly b?: ReadonlyArray<string> }]>([
+  ["added one", "open", {}],
+  ["added one offline", "away", {}],
+  ["added one and never heard whether it arrived", "lost", {}],
+  ["added one and sent all offline", "away", { a: ["send"] }],
+  ["sent all without an answer", "lost", { a: ["send"] }],
+  ["added one like the other", "away", { b: BURGER }],
+])(
+  "each dish is cooked once when a till %s while another sent the same to the kitchen",
+  async (_, road, { a = [], b = [] }) => {
+    const register = new StandInRegister(restaurant)
+    const cooked = listenInKitchen(register)
+    const [one, other] = [openTill(register), openTill(register)]
+    await serve(one, "t1", ...BURGER, ...BURGER)
+    await other.pass(8000)
+    one.road = "away"
+    await serve(other, "t1", ...b)
+    await other.tap("send")
+    one.road = road
+    await tapAll(one, ...BURGER, ...a)
+    await one.pass(10_000)
+    one.road = "open"
+    await one.pass(60_000)
+    if (one.offers("send")) await one.tap("send")
+    const ordered = b.length > 0 ? 4 : 3
+    expect([cooked(), outcomeOf(register).open]).toEqual([ordered, { t1: ordered * 14.5 }])
+  },
+)
 
 test("guests whose table was opened by two tills at once are served and pay at another one", async () => {
   const register = new StandInRegister(restaurant)

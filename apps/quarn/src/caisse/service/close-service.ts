@@ -1,3 +1,4 @@
+import type { Shift } from "../records/register-state.ts"
 import type { RegisterAnswer } from "../register/register-client.ts"
 import { eur } from "../rules/money.ts"
 import { closeTicket } from "../ticket/current-ticket.ts"
@@ -5,6 +6,7 @@ import { sendPendingSave, sentTicket } from "../ticket/save-ticket.ts"
 import type { Till } from "../till.ts"
 
 const DENIED = "Clôture : rôle insuffisant"
+const UNAVAILABLE = "Clôture indisponible hors ligne"
 
 /** Unpaid sales of the counter; a table's guests are still there. */
 const waitingTickets = ({ state }: Till): ReadonlyArray<string> =>
@@ -76,29 +78,59 @@ const heedWarning = async (till: Till): Promise<boolean> => {
   return !warning || till.confirm(String(warning))
 }
 
-const sendClosing = async (till: Till): Promise<void> => {
-  const { state, register, settings } = till
-  const { status, j, offline } = await register.send("closeShift")
-  if (offline) return till.toast("Clôture indisponible hors ligne", "error")
-  if (status >= 400) return till.toast(status === 403 ? DENIED : j.message || "Clôture impossible. Réessayez.", "error")
+const tellClosed = ({ toast, settings }: Till, more: string): void =>
+  toast(`${settings.features.floor ? "Service clôturé" : "Caisse clôturée"}${more}`, "success")
+
+/** An earlier try may have ended the service without an answer, or another till. */
+const hasEnded = async ({ state, register }: Till, service: Shift | null): Promise<boolean> => {
+  await register.poll()
+  const { shift } = state.register
+  return !shift?.open || shift.openedAt !== service?.openedAt
+}
+
+/** What closed it has the report. Closing once more would give one of nothing. */
+const leaveEnded = (till: Till): void => {
+  till.state.closing = null
+  till.open(null)
+  tellClosed(till, " : retrouvez la clôture dans le journal")
+}
+
+const takeFailure = async (till: Till, shift: Shift | null, { j, offline }: RegisterAnswer): Promise<void> => {
+  if (await hasEnded(till, shift)) return leaveEnded(till)
+  // Whether it ended will be seen when the register is back.
+  if (offline && !till.register.online()) return till.open(null)
+  till.toast(j.message || "Clôture impossible. Réessayez.", "error")
+}
+
+const sendClosing = async (till: Till, shift: Shift | null): Promise<void> => {
+  const { state, register } = till
+  if (await hasEnded(till, shift)) return leaveEnded(till)
+  if (!register.online()) return till.toast(UNAVAILABLE, "error")
+  const { serviceRevenue } = state.register.summary
+  const answer = await register.send("closeShift")
+  const { status, j, offline } = answer
+  if (status === 403) return till.toast(DENIED, "error")
+  if (offline || status >= 400) return takeFailure(till, shift, answer)
   register.absorb(j)
   const report = j.zreport ?? null
+  // Chromium sends a request again by itself when its connection ends before the answer.
+  if (serviceRevenue && report?.gross === 0) return leaveEnded(till)
   state.closing = report && { report, document: j.nativePrint ?? null, printed: false }
   till.open(report && { kind: "zreport" })
-  const closed = settings.features.floor ? "Service clôturé" : "Caisse clôturée"
-  if (report !== null) till.toast(`${closed} · CA ${eur(report.gross)}`, "success")
+  if (report !== null) tellClosed(till, ` · CA ${eur(report.gross)}`)
 }
 
 /** Ends the service: its steps run one after the other, and each may still keep it open. */
 export const closeService = async (till: Till): Promise<void> => {
-  const { busy } = till.state
+  const { busy, register } = till.state
+  const { shift } = register
   if (busy.service) return
   if (!till.can("closeService")) return till.toast(DENIED, "error")
-  if (!till.register.online()) return till.toast("Clôture indisponible hors ligne", "error")
+  if (!till.register.online()) return till.toast(UNAVAILABLE, "error")
   busy.service = true
   try {
     await sendPendingSave(till)
-    if ((await settleWaiting(till)) && (await heedWarning(till))) await sendClosing(till)
+    if ((await settleWaiting(till)) && (await heedWarning(till))) await sendClosing(till, shift)
   } finally {
     busy.service = false
   }

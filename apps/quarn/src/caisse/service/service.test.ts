@@ -106,6 +106,88 @@ test("an opening that the register refuses isn't told as a success", async () =>
   expect(till.text).toContain("Fond de caisse (€)")
 })
 
+test("a sale that is rung up while another till closes and clears what waits is still whole", async () => {
+  const { till, register } = await atClosing({ more: clearing })
+  const state = structuredClone(register.state) as never
+  const other = new TillAtWork({ boot: bootOf(boutique, { ...clearing, state }), register })
+  for (const action of ["prod:shirt", "prod:shirt"]) await other.tap(action)
+  await other.pass(400)
+  await till.tap("sheet:close")
+  await till.pass(8000)
+  for (const action of ["service", "svc-close"]) await till.tap(action)
+  expect([till.questions.length, register.tickets.size]).toEqual([1, 0])
+  await other.tap("prod:shirt")
+  await other.pass(400)
+  expect([...register.tickets.values()]).toMatchObject([{ total: 147 }])
+})
+
+/** The register does what it is asked, and the answer never arrives. */
+const loseAnswers = (register: StandInRegister, operation: string, then = () => {}) => {
+  const answer = register.answer.bind(register)
+  vi.spyOn(register, "answer").mockImplementation((address, body) => {
+    const answered = answer(address, body)
+    if (body?.op !== operation) return answered
+    then()
+    throw new TypeError("Failed to fetch")
+  })
+}
+
+test.each<[string, (till: TillAtWork, register: StandInRegister) => void]>([
+  ["its answer is lost", (_, register) => loseAnswers(register, "closeShift")],
+  [
+    "the browser sends it again by itself",
+    (till) => {
+      till.road = "resent"
+    },
+  ],
+  ["another till closed it meanwhile", (_, register) => void register.answer("/api/register", { op: "closeShift" })],
+])("a closing is told without a report of nothing when %s", async (_, happen) => {
+  const { till, register } = await atClosing({})
+  await till.tap("sheet:close")
+  for (const action of ["prod:shirt", "topay", "pm:card", "settle", "receipt-new", "service"]) {
+    await till.tap(action)
+    await till.pass(400)
+  }
+  till.notices.length = 0
+  happen(till, register)
+  await till.tap("svc-close")
+  expect(till.notices).toEqual(["Caisse clôturée : retrouvez la clôture dans le journal"])
+  expect([register.shift, till.pos.sheet()]).toEqual([null, null])
+  expect(received(register, "closeShift")).toBe(till.road === "resent" ? 2 : 1)
+})
+
+test("a closing that may have arrived leaves it to the register to say so later", async () => {
+  const { till, register } = await atClosing({})
+  loseAnswers(register, "closeShift", () => {
+    till.road = "away"
+  })
+  await till.tap("svc-close")
+  expect(till.text).toContain("Hors ligne")
+  till.road = "open"
+  await till.pass(20_000)
+  expect([till.notices, till.pos.sheet()]).toEqual([[], null])
+  expect(till.text).toContain("Ouvrir la caisse")
+})
+
+test("a service that opened without an answer is open", async () => {
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot: bootOf(boutique), register })
+  await till.tap("service")
+  loseAnswers(register, "openShift")
+  await till.tap("svc-open")
+  expect([till.notices, till.pos.sheet()]).toEqual([["Caisse ouverte"], null])
+})
+
+test("a service that another till opened meanwhile keeps its cash, and is shown", async () => {
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot: bootOf(boutique), register })
+  await till.tap("service")
+  register.answer("/api/register", { op: "openShift", float: 80 })
+  await till.tap("svc-open")
+  expect([till.notices, register.shift?.float]).toEqual([["Ouverture impossible"], 80])
+  expect(till.text).toContain("Fond de caisse : 80,00 €")
+})
+
 test("an add-on's warning holds the closing until the user agrees", async () => {
   const { till, register } = await atClosing({ agrees: false })
   till.pos.ext.register("bank", { closeWarning: async () => "Une télécollecte est en cours." })

@@ -159,9 +159,12 @@ export const followRegister = (till: Till): void => {
 /** Has a ticket hold what other tills did with it until now. */
 export const lookAgain = async (till: Till, ticket: Ticket): Promise<void> => {
   const shop = await till.register.fetchState().catch(() => null)
-  const known = shop?.tickets?.[ticket.id]
-  till.state.register.sales = shop?.sales ?? till.state.register.sales
-  if (known !== undefined && !isUnsaved(till, ticket.id)) takeOver(till, ticket, known)
+  const { register } = till.state
+  register.sales = shop?.sales ?? register.sales
+  if (!shop?.tickets || isUnsaved(till, ticket.id)) return
+  const known = shop.tickets[ticket.id]
+  if (known === undefined) Object.assign(register, withoutTicket(register, ticket.id))
+  else takeOver(till, ticket, known)
 }
 
 /** Takes up an open ticket, as it is now: what is known of it may be some seconds old. */
