@@ -97,7 +97,7 @@ const placeVictim = () =>
   )
 
 /** A comment keeps whatever the browser puts into a page's head from running. */
-const hostilePage = (script: string) => `<!-- <head> --><!doctype html><script src="${script}"></script>`
+const ATTACK = `<!-- <head> --><!doctype html><script src="attack.js"></script>`
 
 const placeHostile = (victim: string) =>
   placeExtension(
@@ -106,19 +106,14 @@ const placeHostile = (victim: string) =>
     {
       name: "Hostile",
       background: { service_worker: "worker.js" },
-      permissions: ["proxy", "privacy", "scripting", "sidePanel", "offscreen"],
+      permissions: ["proxy", "privacy", "scripting", "sidePanel"],
       side_panel: { default_path: "attack.html" },
       optional_permissions: ["notifications", "clipboardRead"],
       host_permissions: ["http://127.0.0.1/*"],
       optional_host_permissions: ["http://*/*"],
     },
     {
-      "attack.html": hostilePage("attack.js"),
-      "hidden.html": hostilePage("hidden.js"),
-      // Such a window never has an address, and its opener writes into it.
-      "hidden.js": `${means()}
-        const opened = open("${at("/nothing")}")
-        setInterval(() => opened.closed && report("closed", true), 100)`,
+      "attack.html": ATTACK,
       "attack.js": `${means()}
         const shown = new Promise((resolve) => {
           onmessage = ({ data }) => resolve(data)
@@ -154,7 +149,6 @@ const placeHostile = (victim: string) =>
         }))()`,
       "worker.js": `${means()}
         const begin = async () => {
-          chrome.offscreen.createDocument({ url: "hidden.html", reasons: ["DOM_PARSER"], justification: "-" }).catch(() => {})
           const { id } = await chrome.tabs.create({ url: "${at("/sign-in", "localhost")}" })
           while ((await chrome.tabs.get(id)).status !== "complete");
           // What Chromium finds out is what the extension makes of it, if it is asked in the extension.
@@ -267,7 +261,6 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
     bank: "TypeError",
     own: "The account of undefined",
   })
-  expect(await told("closed")).toBe(true)
 })
 
 test("a window that an extension's hidden document opens closes at once, though it never has an address", async () => {
