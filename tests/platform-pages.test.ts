@@ -245,9 +245,10 @@ test("a reload posts a form again only when the user agrees", async () => {
   await page.load(withBody(`<form method="post" action="/order"><input name="count" value="2"></form>`))
   await run("document.forms[0].submit()")
   await eventually(() => [page.title, page.isLoading], ["/order", false])
-  pages.dialogHandler = async () => undefined
+  const refuse = vi.fn(async () => undefined)
+  pages.dialogHandler = refuse
   page.reload()
-  expect(await whenSeen("LoadFailed")).toMatchObject({ aborted: true })
+  await eventually(() => refuse.mock.calls.length, 1)
   expect(requests).toEqual(["/page", "/order count=2"])
   pages.dialogHandler = async () => ""
   page.reload()

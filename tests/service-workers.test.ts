@@ -1,9 +1,11 @@
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { type NativePage, runInFrame, Sessions } from "@ferrune/platform"
 import { beforeAll, expect, test, vi } from "vitest"
 import {
   at,
   click,
+  events,
   folder,
   installWorker,
   open,
@@ -84,6 +86,29 @@ test.each(["127.0.0.1", "localhost"])("so it is before a form to %s, which is po
   await leaveTwice(() => run("send.click()"))
   expect(requests.filter((request) => request.includes("/pay"))).toEqual(["/app/pay rel=a b\r\nhow=now\r\n"])
   expect(await run("navigator.serviceWorker.controller !== null")).toBe(true)
+})
+
+test("a reload posts a form again only when the user agrees, also by way of a service worker", async () => {
+  await installWorker()
+  const posts = () => requests.filter((request) => request.startsWith("/app/order")).length
+  await page.load(
+    withBody(`<form method="post" action="/app/order"><input name="what" value="wine"></form>`, "/app/cart"),
+  )
+  await run("document.forms[0].submit()")
+  await eventually(() => page.title, "/app/order")
+  const asked = vi.fn().mockResolvedValueOnce(undefined).mockResolvedValue("")
+  pages.dialogHandler = asked
+  page.reload()
+  await eventually(() => asked.mock.calls.length, 1)
+  await wait(500)
+  expect(posts()).toBe(1)
+  page.reload()
+  await eventually(posts, 2)
+  await page.load(at("/app/other"))
+  events.length = 0
+  page.reload()
+  await whenSeen("FinishedLoad")
+  expect(asked).toHaveBeenCalledTimes(2)
 })
 
 test("a page's owner can deny what a service worker would answer", async () => {

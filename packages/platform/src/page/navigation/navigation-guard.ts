@@ -5,7 +5,8 @@ import type { NativePage } from "../page.ts"
 import type { Doing } from "../running/last-act.ts"
 import type { PausedRequest } from "./interception.ts"
 
-const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
+/** Asks before a form is sent once more. */
+export const mayResend = async (page: NativePage, url: string): Promise<boolean> => {
   const ask = page.pages.dialogHandler
   const withdraw = new AbortController()
   const stop = page.on("event", ({ _tag }) => {
@@ -34,6 +35,7 @@ export const mayNavigate = async (page: NativePage, request: PausedRequest): Pro
   const { localFiles, extensionPages } = page.pages
   const isOwn = navigation.isOwn(url) && !isRedirect
   navigation.isSending = method === "POST"
+  navigation.postedTo = method === "POST" ? url : undefined
   const leader = isOwn || leaving.hasObjected ? undefined : lastAct.doing
   const isFromFile = localFiles.isFile(page.frame?.tree.main.url ?? "")
   if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
@@ -42,7 +44,8 @@ export const mayNavigate = async (page: NativePage, request: PausedRequest): Pro
   if (!(await page.pages.mayFollow(lastAct.doing, url, lastAct.askerOf(request, page.url)))) return false
   if (!(await leaving.mayRequest())) return false
   if (frame && !(await mayLoseText(page, frame.tree.main, leader, request))) return false
-  return isOwn && method === "POST" && navigation.kind === "Reload" ? mayResend(page, url) : true
+  const isSentAgain = isOwn && method === "POST" && navigation.kind === "Reload"
+  return !isSentAgain || navigation.isResent || mayResend(page, url)
 }
 
 const guarded = new WeakSet<DevToolsSession>()

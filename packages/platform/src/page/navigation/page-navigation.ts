@@ -10,6 +10,7 @@ import { tellStanding } from "../frames/document-standing.ts"
 import type { DocumentInfo } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import { FrameHistory, VIEW_SOURCE } from "./frame-history.ts"
+import { mayResend } from "./navigation-guard.ts"
 import { type LiveHistory, SessionHistory } from "./session-history.ts"
 import { returnStorage } from "./tab-storage.ts"
 import { bypassCacheOnce } from "./uncached-load.ts"
@@ -79,6 +80,13 @@ export class PageNavigation {
   #isRetrying = false
   /** The last request was a form, which nobody but its user sends again. */
   isSending = false
+  /** Where a form goes, by the page's word until its request is seen, which it never is where a service worker answers. */
+  postedTo: string | undefined
+  /** What is there came of a form. */
+  #isOfForm = false
+  #isAsking = false
+  /** The user agreed to send it once more. */
+  isResent = false
   /** Whatever Chromium holds in its own history has to go at the next commit, the frame's blank document above all. */
   #isFresh = false
   #startedLoader = ""
@@ -133,6 +141,9 @@ export class PageNavigation {
         if (event.frameId === targetId) run(event as never)
       })
     session.on("Page.frameStartedNavigating", (event) => this.#start(event))
+    onMain("Page.frameRequestedNavigation", ({ reason, url }: Protocol.Page.FrameRequestedNavigationEvent) => {
+      this.postedTo = reason === "formSubmissionPost" ? url : undefined
+    })
     onMain("Page.frameStoppedLoading", () => this.#setLoading(false))
     session.on("Page.domContentEventFired", () => {
       this.#returnState()
@@ -213,10 +224,24 @@ export class PageNavigation {
       return url === "" ? undefined : this.#go(url, {})
     }
     if (!(await this.#mayDepart({}, this.#committedUrl))) return
+    if (this.#isOfForm && !(await this.#mayResend())) return
+    this.isResent = this.#isOfForm
+    this.postedTo = this.#isOfForm ? this.#committedUrl : undefined
     if (ignoringCache) await unlessGone(bypassCacheOnce(this.#page.pages.devtools, frame))
     this.#ownLoads.add(withoutFragment(this.#committedUrl))
     // Reloading by protocol reloads the whole window.
     if (this.#frame === frame) await this.#take(unlessGone(frame.call("reload")))
+  }
+
+  /** One answer sends it once, however often a reload is asked for meanwhile. */
+  async #mayResend(): Promise<boolean> {
+    if (this.#isAsking) return false
+    this.#isAsking = true
+    try {
+      return await mayResend(this.#page, this.#committedUrl)
+    } finally {
+      this.#isAsking = false
+    }
   }
 
   /** Gives up the load that is under way; what has come of it stays. */
@@ -318,6 +343,7 @@ export class PageNavigation {
     if (CHROMIUM_PAGE.test(url) || this.#toShown(url) !== url) return refuseScheme()
     const { isLed } = this
     this.isLed = false
+    this.postedTo = undefined
     this.#ownLoads.add(withoutFragment(url))
     if (isLed && /^https?:/.test(url)) return this.#follow(session, url)
     try {
@@ -390,6 +416,10 @@ export class PageNavigation {
     this.#wanted = undefined
     this.#isErrorPage = isErrorPage
     this.#lacksNetwork = false
+    this.#isOfForm =
+      this.postedTo !== undefined && withoutFragment(this.#toShown(this.postedTo)) === withoutFragment(url)
+    this.postedTo = undefined
+    this.isResent = false
     this.#ownLoads.delete(withoutFragment(url))
     const isFirst = this.#isFresh || this.#stepping !== undefined
     if (this.#stepping) this.history.reach(this.#stepping)
