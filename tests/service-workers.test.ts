@@ -98,6 +98,8 @@ test("a reload posts a form again only when the user agrees, also by way of a se
   await eventually(() => page.title, "/app/order")
   const asked = vi.fn().mockResolvedValueOnce(undefined).mockResolvedValue("")
   pages.dialogHandler = asked
+  // As by a double click.
+  page.reload()
   page.reload()
   await eventually(() => asked.mock.calls.length, 1)
   await wait(500)
