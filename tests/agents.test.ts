@@ -561,6 +561,11 @@ test.each([
   ["a popup's redirect", `<button onclick="window.open('${MOVED}', '', 'width=300')">Go</button>`],
   ["a form", `<form target=_blank method=post action="${SECRET}"><button>Go</button></form>`],
   ["a frame", `<iframe name=inner></iframe><a target=inner href="${SECRET}">Go</a>`],
+  [
+    "a form in a frame that comes then",
+    `<form target=late method=post action="${SECRET}"></form><button
+      onclick="document.body.append(Object.assign(document.createElement('iframe'), { name: 'late' })); document.forms[0].submit()">Go</button>`,
+  ],
   ["a window that opens later", `<button onclick="setTimeout(() => window.open('${SECRET}'), 1000)">Go</button>`],
   [
     "a window that goes on later",

@@ -96,7 +96,10 @@ test("a reload posts a form again only when the user agrees, also by way of a se
   )
   await run("document.forms[0].submit()")
   await eventually(() => page.title, "/app/order")
-  const asked = vi.fn().mockResolvedValueOnce(undefined).mockResolvedValue("")
+  const asked = vi
+    .fn()
+    .mockImplementationOnce(() => wait(500))
+    .mockResolvedValue("")
   pages.dialogHandler = asked
   // As by a double click.
   page.reload()

@@ -233,7 +233,7 @@ export class Pages extends Emitter<PagesEvents> {
     if (!isDocument || this.#byTarget.has(frameId)) return undefined
     const page = this.ofFrame(frameId)
     const frame = page?.frame?.tree.get(frameId)
-    const doing = frame ? page?.lastAct.doingIn(frame) : this.popups.doingOf(frameId)
+    const doing = frame ? page?.lastAct.doingIn(frame, request.method) : this.popups.doingOf(frameId)
     const from = page?.lastAct.askerOf(request, frame?.url ?? "") ?? ""
     const isAgreed = await this.mayFollow(doing, url, from)
     const mayGo = isAgreed && (!page || !frame || (await mayLoseText(page, frame, doing, request)))

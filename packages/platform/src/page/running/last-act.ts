@@ -36,7 +36,7 @@ export class LastAct {
   readonly guards = new Set<RequestGuard>()
   #doing: Doing | undefined
   #leading: Leading | undefined
-  /** Those that were there when a program acted. What the page adds later is its own. */
+  /** Those that were there when a program acted. What the page adds and loads later is its own. */
   #frames = new WeakSet<PageFrame>()
   /** When a program's presses were on their way. */
   #presses: ReadonlyArray<{ readonly from: number; until: number }> = []
@@ -100,9 +100,9 @@ export class LastAct {
     return named !== undefined && hostOf(named) === hostOf(url) ? named : leader
   }
 
-  /** Whose doing it is when this frame goes to another document. */
-  doingIn(frame: PageFrame): Doing | undefined {
-    return this.#frames.has(frame) ? this.doing : undefined
+  /** Whose doing it is when this frame goes to another document. A form is sent by whoever acted, wherever it goes. */
+  doingIn(frame: PageFrame, method = "GET"): Doing | undefined {
+    return method === "POST" || this.#frames.has(frame) ? this.doing : undefined
   }
 
   #reach(): void {
