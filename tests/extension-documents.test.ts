@@ -73,6 +73,7 @@ const place = (letter: string, name: string, host: string) =>
       "fill.js": `document.documentElement.dataset.filled = "secret"`,
       "names.js": `const first = 20; function twice(number) { return 2 * number }`,
       "value.js": `const second = first + 1; twice(second)`,
+      "count.js": `globalThis.count = (globalThis.count ?? first) + 1`,
       "replace.js": `function fetch() {}`,
     },
   )
@@ -234,6 +235,23 @@ test("files share their names in a world, and give their last value", async () =
       })()`,
     )
   expect([await run("ISOLATED"), await run("MAIN")]).toEqual([42, 42])
+})
+
+test("files go on after one that fails, as it does where its names are taken", async () => {
+  await openPage("/again")
+  const run = (world: string) =>
+    inWorker(
+      "Filler",
+      `(async () => {
+        const target = { tabId: await tabOf("Page /again") }
+        const run = () => chrome.scripting.executeScript({ target, world: "${world}", files: ["names.js", "count.js"] })
+        return [(await run())[0].result, (await run())[0].result]
+      })()`,
+    )
+  expect([await run("ISOLATED"), await run("MAIN")]).toEqual([
+    [21, 22],
+    [21, 22],
+  ])
 })
 
 test.each(["ISOLATED", "MAIN"])(

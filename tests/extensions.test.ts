@@ -139,6 +139,7 @@ const ANSWER_ROWS = {
     3,
   ],
   "windows.create and remove": [1, "Page small", "The browser's window stays open."],
+  "windows.update of one that the extension opened": [true, true],
   "windows.update out of sight": [
     "Invalid value for bounds. Bounds must be at least 50% within visible screen space.",
     true,

@@ -58,16 +58,32 @@ export const answerChecks = {
     await session.set({ secret: 3 })
     return [closed, opened, await run(tab, () => globalThis.heard)]
   },
+  "windows.update out of sight": async () => {
+    const before = await chrome.windows.getCurrent()
+    const refusal = await failure(chrome.windows.update(before.id, { left: -5000 }))
+    return [refusal, (await chrome.windows.getCurrent()).left === before.left]
+  },
   "windows.create and remove": async ({ tab }) => {
     const { id, tabs } = await chrome.windows.create({ url: new URL("/small", tab.url).href, type: "popup" })
     const { title } = await complete(tabs[0].id)
     await chrome.windows.remove(id)
     return [tabs.length, title, await failure(chrome.windows.remove(id))]
   },
-  "windows.update out of sight": async () => {
-    const before = await chrome.windows.getCurrent()
-    const refusal = await failure(chrome.windows.update(before.id, { left: -5000 }))
-    return [refusal, (await chrome.windows.getCurrent()).left === before.left]
+  "windows.update of one that the extension opened": async ({ tab }) => {
+    const size = async () => {
+      const { width, height } = await chrome.windows.getCurrent()
+      return `${width} ${height}`
+    }
+    const before = await size()
+    const { id } = await chrome.windows.create({ url: new URL("/small", tab.url).href, type: "popup" })
+    const resize = async () => {
+      await chrome.windows.update(id, { width: 720, height: 600 })
+      await new Promise((resolve) => setTimeout(resolve, 500))
+      return (await size()) === before
+    }
+    const whileOpen = await resize()
+    await chrome.windows.remove(id)
+    return [whileOpen, await resize()]
   },
   "windows.create with a tab": async ({ tab }) => {
     const { id } = await chrome.tabs.create({ url: new URL("/moving", tab.url).href })

@@ -8,9 +8,9 @@ import type { ArgumentsOf, FunctionName } from "./arguments.ts"
 
 /** What an extension runs in pages. */
 interface CallerScripts {
-  /** The text of files, or of files and code, one after the other. */
+  /** The text of files, one after the other. */
   readonly read: (files?: ReadonlyArray<string>) => Promise<string>
-  readonly readAll: (sources: ReadonlyArray<ScriptSource>) => Promise<string>
+  readonly readEach: (sources: ReadonlyArray<ScriptSource>) => Promise<ReadonlyArray<string>>
   /** The text that runs a function in a page. */
   readonly callOf: (func: string, args: ReadonlyArray<unknown>) => string
   /** Others are registered than before. */

@@ -51,12 +51,12 @@ const style = async ({ tabs, scripts }: Caller, styling: Styling, isShown: boole
 }
 
 /** Fails before anything has changed. */
-const check = async ({ scripts: { readAll } }: Caller, scripts: ReadonlyArray<RegisteredScript>) => {
+const check = async ({ scripts: { readEach } }: Caller, scripts: ReadonlyArray<RegisteredScript>) => {
   scripts.forEach(checkOne)
   const ids = scripts.map(({ id }) => id)
   const twice = ids.find((id, index) => ids.indexOf(id) !== index)
   if (twice !== undefined) throw new Error(`Duplicate script ID '${twice}'`)
-  await readAll(scripts.flatMap(({ js = [], css = [] }) => [...js, ...css].map((file) => ({ file }))))
+  await readEach(scripts.flatMap(({ js = [], css = [] }) => [...js, ...css].map((file) => ({ file }))))
 }
 
 const change = async ({ extension, scripts: { changed } }: Caller, scripts: ReadonlyArray<RegisteredScript>) => {
@@ -73,7 +73,9 @@ export const SCRIPTING_API: ApiFunctions = {
     if (files?.length === 0) throw new Error("At least one file must be specified.")
     const isExpression = func !== undefined
     return place.run({
-      text: isExpression ? scripts.callOf(func, args) : await scripts.read(files),
+      texts: isExpression
+        ? [scripts.callOf(func, args)]
+        : await scripts.readEach((files ?? []).map((file) => ({ file }))),
       isExpression,
       world: world === "MAIN" ? "Main" : "Extension",
       isImmediate: injectImmediately === true,

@@ -45,7 +45,7 @@ const checkOne = ({ id, matches = [], includeGlobs = [], excludeMatches = [], js
 
 const change = async ({ extension, scripts }: Caller, userScripts: ReadonlyArray<UserScript>) => {
   userScripts.forEach(checkOne)
-  await scripts.readAll(userScripts.flatMap(({ js = [] }) => js))
+  await scripts.readEach(userScripts.flatMap(({ js = [] }) => js))
   extension.kept.change({ userScripts })
   await scripts.changed()
 }
@@ -98,8 +98,8 @@ export const USER_SCRIPTS_API: ApiFunctions = {
     const place = tabs.target(target)
     checkSources(js, "User script injection must specify at least one js source.")
     checkWorld(world, worldId)
-    const text = await scripts.readAll(js)
+    const texts = await scripts.readEach(js)
     const where = world === "MAIN" ? "Main" : { user: worldId ?? "" }
-    return place.run({ text, isExpression: false, world: where, isImmediate: injectImmediately === true })
+    return place.run({ texts, isExpression: false, world: where, isImmediate: injectImmediately === true })
   },
 }

@@ -43,13 +43,15 @@ export const windowsApi = (isPrivate: boolean, window: Pick<MainWindow, "describ
     },
     "windows.update": async (caller, id: number, patch: WindowPatch = {}) => {
       checkWindow(id)
-      await window.change(patch)
+      // What it opened has the browser's id too, also once that is closed: the size may be meant for either.
+      const mayBeForOwn = opened.has(caller.extension)
+      await window.change(mayBeForOwn ? { focused: patch.focused === true } : patch)
       return withTabs(caller)
     },
     "windows.remove": ({ extension, tabs }, id: number) => {
       checkWindow(id)
       const own = (opened.get(extension) ?? []).flatMap((tab) => tabs.find(tab) ?? [])
-      opened.delete(extension)
+      if (opened.has(extension)) opened.set(extension, [])
       if (own.length === 0) throw new Error("The browser's window stays open.")
       for (const tab of own) tab.close()
     },

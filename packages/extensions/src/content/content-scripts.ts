@@ -78,12 +78,8 @@ export class ContentScripts {
   }
 
   /** The text of these files one after the other, as if they were one. */
-  read(files: ReadonlyArray<string> = []): Promise<string> {
-    return this.readAll(files.map((file) => ({ file })))
-  }
-
-  async readAll(sources: ReadonlyArray<ScriptSource>): Promise<string> {
-    return (await this.readEach(sources)).join("\n;\n")
+  async read(files: ReadonlyArray<string> = []): Promise<string> {
+    return (await this.readEach(files.map((file) => ({ file })))).join("\n;\n")
   }
 
   readEach(sources: ReadonlyArray<ScriptSource>): Promise<ReadonlyArray<string>> {

@@ -22,7 +22,7 @@ export const callerOf = (partition: WholePartition, asker: Asker): Caller => {
     data: handData(partition.session, extension),
     scripts: {
       read: (files) => scripts.read(files),
-      readAll: (sources) => scripts.readAll(sources),
+      readEach: (sources) => scripts.readEach(sources),
       callOf: (func, args) => `(${func})(...${worlds.addresses.forPage(extension, JSON.stringify(args))})`,
       changed: () => worlds.refresh(extension),
     },

@@ -27,8 +27,9 @@ interface InjectionResult {
 }
 
 export interface Code {
-  readonly text: string
-  /** An expression, instead of a script that shares its names with the others there. */
+  /** One after the other. */
+  readonly texts: ReadonlyArray<string>
+  /** Expressions, instead of scripts that share their names with the others there. */
   readonly isExpression: boolean
   /** The page's own world, the extension's, or one for scripts of the user. */
   readonly world: "Main" | "Extension" | { readonly user: string }
@@ -86,26 +87,34 @@ export const handTarget = (
   const { page, frames } = find()
   const chosen = frames.map((frame) => ({ frame, document: frame.document }))
 
-  /** What the code needs of the document is at hand before anything waits. */
-  const valueIn = async (frame: PageFrame, { text, world, isExpression, isImmediate }: Code): Promise<unknown> => {
+  /** For those who look at the page with the developer tools: the page itself has a console of its own. */
+  const report = (frame: PageFrame, document: PageFrame["document"], cause: unknown): void => {
+    const text = JSON.stringify(`${extension.name}: ${cause instanceof Error ? cause.message : cause}`)
+    if (document.isHere) void unlessGone(runIsolated(frame, DRIVER_WORLD, `console.error(${text})`))
+  }
+
+  /** Gives the last value. What the code needs of the document is at hand before anything waits. */
+  const valueIn = async (frame: PageFrame, { texts, world, isExpression, isImmediate }: Code): Promise<unknown> => {
     const { document } = frame
     const user = typeof world === "object" ? world.user : undefined
     const entering =
       world === "Main" ? mainWorld(frame) : worlds.enter(extension, page, frame, user).then((one) => one?.scripts)
     const [place] = await Promise.all([entering, isImmediate ? undefined : document.parsed])
     if (place === undefined || !document.isHere || !isOpen(page, frame)) return undefined
-    return isExpression ? valueOn(place, text) : runScript(page, place, text)
+    // One that fails keeps the next from nothing.
+    const values = texts.map((text) =>
+      (isExpression ? valueOn(place, text) : runScript(page, place, text)).catch((cause: unknown) =>
+        report(frame, document, cause),
+      ),
+    )
+    return values.at(-1)
   }
 
   /** A script that fails has no result, and the others have theirs. */
   const run = async (code: Code): Promise<ReadonlyArray<InjectionResult>> => {
     const results = chosen.map(async ({ frame, document }) => {
       const value = document.isHere ? valueIn(frame, code) : undefined
-      const result = await value?.catch((cause: unknown) => {
-        const text = JSON.stringify(`${extension.name}: ${cause instanceof Error ? cause.message : cause}`)
-        // For those who look at the page with the developer tools: the page itself has a console of its own.
-        if (document.isHere) void unlessGone(runIsolated(frame, DRIVER_WORLD, `console.error(${text})`))
-      })
+      const result = await value?.catch((cause: unknown) => report(frame, document, cause))
       return frame.isRemoved
         ? []
         : [{ frameId: worlds.frameIdOf(page, frame), documentId: document.id, result: result ?? null }]

@@ -229,3 +229,10 @@ export class FakeView implements View {
   }
   captureTop = () => Effect.sync(() => this.top)
 }
+
+/** Its page is under way until it arrives. */
+export const slowView = (): FakeView => {
+  const view = new FakeView()
+  view.page.slow = true
+  return view
+}

@@ -2,16 +2,10 @@ import type { PageEvent } from "@ferrune/engine"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf } from "../browser-fixture.ts"
 import { historyOf } from "./browser-model.ts"
-import { FakeView } from "./fake-page.ts"
+import { slowView } from "./fake-page.ts"
 
 const A = "https://a.test/"
 const B = "https://b.test/"
-
-const slowView = () => {
-  const view = new FakeView()
-  view.page.slow = true
-  return view
-}
 
 const historyAt = (index: number, ...urls: ReadonlyArray<string>) => ({
   entries: urls.map((url) => ({ url, title: "" })),

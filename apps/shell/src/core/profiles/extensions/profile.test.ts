@@ -1,7 +1,8 @@
 import type { TabId } from "@ferrune/protocol"
-import { expect, it } from "vitest"
+import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
 import { savedTabs } from "../../storage/saved-tabs.ts"
+import { slowView } from "../../tabs/fake-page.ts"
 import { sidebarText } from "../sidebar-text.ts"
 import { profileForExtensions } from "./profile.ts"
 
@@ -44,6 +45,18 @@ it(
     groups.move(groups.add([d, a]), 3)
     expect(order()).toEqual([pin, b, c, d, a])
     yield* browser.pass()
+  }),
+)
+
+it(
+  "copies a tab that still loads with its address",
+  inBrowser(function* (browser) {
+    vi.spyOn(browser.engine, "createPageView").mockImplementationOnce(slowView)
+    const { id } = browser.tabs.open(browser.profiles.shown, OTHER, true, "Today")
+    yield* browser.pass()
+    profileForExtensions(browser, () => browser.profiles.shown).tabs.duplicate(id)
+    yield* browser.pass()
+    expect(pageOf(browser.tabs.active()).url()).toBe(OTHER)
   }),
 )
 

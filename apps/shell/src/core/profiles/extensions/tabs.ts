@@ -2,7 +2,7 @@ import type { TabsForExtensions } from "@ferrune/engine"
 import { TabId, type TabZone } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, TabRecord } from "../../state/records.ts"
-import { live, placeOf, urlOf } from "../../tabs/browser-model.ts"
+import { historyOf, live, placeOf, urlOf } from "../../tabs/browser-model.ts"
 
 export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExtensions => {
   const find = (id: string): TabRecord | undefined => {
@@ -101,7 +101,7 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
         .order.filter((row) => row.zone === zone)
         .findIndex((row) => row.id === id)
       const copy = browser.tabs.add(owner(), zone, { ...source, url: urlOf(source), title: source.title }, at + 1)
-      copy.history = live(source)?.history() ?? source.history
+      copy.history = historyOf(source)
       copy.opener = source.id
       if (owner() === browser.profiles.shown) browser.tabs.select(copy.id)
       return copy.id

@@ -4,7 +4,7 @@ import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
 import type { LittleWindow, ProfileRecord, TabRecord } from "../../state/records.ts"
 import { keepsSnapshot } from "../../storage/snapshots.ts"
-import { live } from "../../tabs/browser-model.ts"
+import { historyOf } from "../../tabs/browser-model.ts"
 import { opensFromPage } from "../../tabs/link-sites.ts"
 import { CLEAR_BACKGROUND, PAGE_BACKGROUND } from "../../tabs/waking.ts"
 import { littleWindowPageBounds } from "../bounds.ts"
@@ -147,7 +147,7 @@ export const makeLittleWindows = (browser: Cores) => {
       place(little)
       follow(little)
       browser.uiHost.loadUi(toolbar, { view: "little", id })
-      const history = moved && (live(moved)?.history() ?? moved.history)
+      const history = moved && historyOf(moved)
       if (history) view.page.restore(history)
       else view.page.load(url)
       presentWindow(window, browser.window.mode)

@@ -1,9 +1,9 @@
 import type { HostWindow, View, WindowEvent } from "@ferrune/engine"
 import { Deferred, Effect, Queue, Stream } from "effect"
-import { expect, it } from "vitest"
+import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
 import type { LittleWindow } from "../../state/records.ts"
-import { type FakePage, FakeView } from "../../tabs/fake-page.ts"
+import { type FakePage, FakeView, slowView } from "../../tabs/fake-page.ts"
 
 const A = "https://a.test/"
 const B = "https://b.test/"
@@ -114,6 +114,18 @@ it(
     pageIn(little.view).destroy()
     yield* browser.pass()
     expect([browser.window.littleWindows.size, pageIn(little.toolbar).isDestroyed()]).toEqual([0, true])
+  }),
+)
+
+it(
+  "takes a tab that still loads along to its address",
+  inBrowser(function* (browser) {
+    yield* openLittle(browser)
+    vi.spyOn(browser.engine, "createPageView").mockImplementationOnce(slowView)
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    yield* browser.pass()
+    const page = browser.window.openLittleWindow(A, tab) as FakePage
+    expect(page.loads).toEqual([A])
   }),
 )
 
