@@ -63,6 +63,22 @@ test("a move that is answered late leaves the sheet open that is open by then", 
   expect([till.notices, till.pos.sheet()?.kind]).toEqual([["Table transférée"], "cash"])
 })
 
+test.each(["open", "away"] as const)(
+  "what is ordered while guests change tables is on their bill (%s)",
+  async (road) => {
+    const { till, register } = openRoom()
+    await serveTable(till)
+    for (const action of ["table:t1", "transfer"]) await till.tap(action)
+    Object.assign(till, { road, slowness: 1500, patience: 1500 })
+    for (const action of ["moveto:t2", "sheet:close", "back", "table:t1", "prod:burger", "back"]) await till.tap(action)
+    await till.pass(5000)
+    till.road = "open"
+    await till.pass(30_000)
+    expect(till.text).toContain("En cours229,00 €")
+    expect([...register.tickets.values()]).toMatchObject([{ tableId: "t2", total: 29 }])
+  },
+)
+
 test("of two tables that are tapped quickly the ticket names the one that it has", async () => {
   const { till, register } = openRoom()
   await serveTable(till)

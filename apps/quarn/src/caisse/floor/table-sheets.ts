@@ -4,7 +4,7 @@ import { sheetShell } from "../markup/sheet-shell.ts"
 import type { TableState } from "../records/register-state.ts"
 import type { OpenSheet, SheetOf } from "../records/sheets.ts"
 import type { Ticket } from "../records/ticket.ts"
-import { openTableTicket } from "../ticket/current-ticket.ts"
+import { copyTicket, openTableTicket } from "../ticket/current-ticket.ts"
 import { isUnsaved, persistTicket, saveChanges, saveTicket } from "../ticket/save-ticket.ts"
 import { openSheetOf, type Till } from "../till.ts"
 import { RESERVED_COVERS } from "./tables.ts"
@@ -21,15 +21,6 @@ const assumeTable = ({ state }: Till, tableId: string, entry: TableState | null)
 const closeAnswered = (till: Till, sheet: OpenSheet | null): void => {
   if (till.state.sheet === sheet) till.state.sheet = null
   till.render()
-}
-
-const assumeMoved = (till: Till, ticket: Ticket, tableId: string): void => {
-  const { register } = till.state
-  const before = register.tables[ticket.tableId ?? ""]
-  if (ticket.tableId !== null) assumeTable(till, ticket.tableId, null)
-  assumeTable(till, tableId, { status: "occupied", ...before, ticketId: ticket.id })
-  const moved = { ...ticket, tableId, label: `Table ${labelOf(till, tableId)}` }
-  register.tickets = { ...register.tickets, [ticket.id]: moved }
 }
 
 /** What a tap on a table opens. */
@@ -85,11 +76,12 @@ export const moveTicketTo = async (till: Till, toTableId: string): Promise<void>
   const { status, j, offline } = await till.register.send("moveTicket", { ticketId: ticket.id, toTableId })
   if (status >= 400) return till.toast("Table occupée", "error")
   till.register.absorb(j)
-  if (offline || isUnsaved(till, ticket.id)) assumeMoved(till, ticket, toTableId)
+  const known = till.state.register.tickets[ticket.id]
+  // What waits of it, which may be newer than what was to be moved, would take the table that it left.
+  if (known !== undefined && (offline || isUnsaved(till, ticket.id)))
+    void saveTicket(till, { ...copyTicket(known), tableId: toTableId, label: `Table ${labelOf(till, toTableId)}` })
   const { tableId, label } = till.state.register.tickets[ticket.id] ?? ticket
   if (till.state.ticket?.id === ticket.id) Object.assign(till.state.ticket, { tableId, label })
-  // What waits of it would take the table that it left.
-  if (offline) void saveTicket(till, { ...ticket, tableId, label })
   closeAnswered(till, sheet)
   till.toast("Table transférée", "success")
 }
