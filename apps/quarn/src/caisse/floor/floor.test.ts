@@ -76,6 +76,10 @@ test.each(["open", "away"] as const)(
     await till.pass(30_000)
     expect(till.text).toContain("En cours229,00 €")
     expect([...register.tickets.values()]).toMatchObject([{ tableId: "t2", total: 29 }])
+    // They pay at another till.
+    for (const open of [register.tickets, register.tables]) open.clear()
+    await till.pass(20_000)
+    expect(till.text).not.toContain("En cours2")
   },
 )
 
