@@ -76,8 +76,27 @@ test.each(["open", "away"] as const)(
     await till.pass(30_000)
     expect(till.text).toContain("En cours229,00 €")
     expect([...register.tickets.values()]).toMatchObject([{ tableId: "t2", total: 29 }])
+    // They pay at another till.
+    for (const open of [register.tickets, register.tables]) open.clear()
+    await till.pass(20_000)
+    expect(till.text).not.toContain("En cours2")
   },
 )
+
+test("guests who change tables just before an outage have no dish twice on their bill", async () => {
+  const { till, register } = openRoom()
+  await serveTable(till)
+  Object.assign(till, { slowness: 1500, distance: 300 })
+  for (const action of ["table:t1", "prod:burger"]) await till.tap(action)
+  await till.pass(400)
+  for (const action of ["transfer", "moveto:t2", "sheet:close", "prod:burger", "back"]) await till.tap(action)
+  await till.pass(6700)
+  till.road = "away"
+  await till.pass(5000)
+  till.road = "open"
+  await till.pass(30_000)
+  expect([...register.tickets.values()]).toMatchObject([{ tableId: "t2", total: 43.5 }])
+})
 
 test("of two tables that are tapped quickly the ticket names the one that it has", async () => {
   const { till, register } = openRoom()

@@ -4,7 +4,7 @@ import { sheetShell } from "../markup/sheet-shell.ts"
 import type { TableState } from "../records/register-state.ts"
 import type { OpenSheet, SheetOf } from "../records/sheets.ts"
 import type { Ticket } from "../records/ticket.ts"
-import { copyTicket, openTableTicket } from "../ticket/current-ticket.ts"
+import { openTableTicket, workOn } from "../ticket/current-ticket.ts"
 import { isUnsaved, persistTicket, saveChanges, saveTicket } from "../ticket/save-ticket.ts"
 import { openSheetOf, type Till } from "../till.ts"
 import { RESERVED_COVERS } from "./tables.ts"
@@ -67,6 +67,15 @@ const saveElsewhere = async (till: Till, ticket: Ticket, tableId: string): Promi
   if (status < 400) till.toast("Table transférée", "success")
 }
 
+/** What waits of a ticket would take the table that it left. Since it was to move, it may have been left or taken up again. */
+const saveMoved = (till: Till, ticketId: string, tableId: string): void => {
+  const { ticket, register } = till.state
+  const known = register.tickets[ticketId]
+  if (known === undefined) return
+  const moved = ticket?.id === ticketId ? ticket : workOn(till, known)
+  void saveTicket(till, { ...moved, tableId, label: `Table ${labelOf(till, tableId)}` })
+}
+
 export const moveTicketTo = async (till: Till, toTableId: string): Promise<void> => {
   const { ticket, sheet } = till.state
   if (ticket === null) return
@@ -76,10 +85,7 @@ export const moveTicketTo = async (till: Till, toTableId: string): Promise<void>
   const { status, j, offline } = await till.register.send("moveTicket", { ticketId: ticket.id, toTableId })
   if (status >= 400) return till.toast("Table occupée", "error")
   till.register.absorb(j)
-  const known = till.state.register.tickets[ticket.id]
-  // What waits of it, which may be newer than what was to be moved, would take the table that it left.
-  if (known !== undefined && (offline || isUnsaved(till, ticket.id)))
-    void saveTicket(till, { ...copyTicket(known), tableId: toTableId, label: `Table ${labelOf(till, toTableId)}` })
+  if (offline || isUnsaved(till, ticket.id)) saveMoved(till, ticket.id, toTableId)
   const { tableId, label } = till.state.register.tickets[ticket.id] ?? ticket
   if (till.state.ticket?.id === ticket.id) Object.assign(till.state.ticket, { tableId, label })
   closeAnswered(till, sheet)

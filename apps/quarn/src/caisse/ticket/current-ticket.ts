@@ -29,7 +29,7 @@ export const copyTicket = (ticket: RegisterTicket): Ticket => ({
 })
 
 /** An open ticket to work on. The register has yet to hear of one that was changed here. */
-const workOn = ({ state }: Till, known: RegisterTicket): Ticket => {
+export const workOn = ({ state }: Till, known: RegisterTicket): Ticket => {
   if (state.ownTickets.has(known.id)) state.agreed.delete(known.id)
   else state.agreed.set(known.id, copyTicket(known))
   return copyTicket(known)
