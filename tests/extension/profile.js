@@ -82,7 +82,12 @@ export const profileChecks = {
     await inPage(
       { tab: page },
       (address) => {
-        location.href = address
+        // Anybody may speak in a frame of the service's page.
+        const frame = Object.assign(document.createElement("iframe"), { src: `${address}-of-a-frame` })
+        frame.onload = () => {
+          location.href = address
+        }
+        document.body.append(frame)
       },
       back,
     )

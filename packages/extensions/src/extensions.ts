@@ -117,9 +117,10 @@ export class Extensions {
       styleFor: (extension, css) => this.#find(extension.nativeId)[0].worlds.addresses.styleForPage(extension, css),
       embeddedScript: (extension) => this.#find(extension.nativeId)[0].worlds.embeddedScript(extension),
     })
-    pages.interception.add(({ url, frameId }) => {
+    pages.interception.add(({ url, frameId, isDocument }) => {
       const page = pages.ofFrame(frameId)
-      if (page === undefined) return undefined
+      // A service answers with its own page. What it frames may be anybody's.
+      if (!isDocument || page?.frame?.targetId !== frameId) return undefined
       const partition = this.#partitions.get(page.partition)
       const isAnswer = partition?.apis.identity.takes(partition.tabs.idOf(page), url)
       return isAnswer ? { _tag: "Deny" } : undefined

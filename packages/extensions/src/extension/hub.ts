@@ -22,7 +22,16 @@ export interface Sender {
 export type Answer = (sender: Sender, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
 type HearFailure = Parameters<typeof hearFailedWorkers>[1]
 
-type Ask = readonly [id: number, sender: Sender, name: string, args: ReadonlyArray<unknown>, place?: Place]
+type Ask = readonly [
+  isByUser: boolean,
+  call: readonly [
+    id: number,
+    sender: Omit<Sender, "isByUser" | "place">,
+    name: string,
+    args: ReadonlyArray<unknown>,
+    place?: Place,
+  ],
+]
 
 const BINDING = "ferruneExtensions"
 
@@ -96,10 +105,11 @@ export class Hub {
     return page
   }
 
-  async #hear(page: DevToolsSession, [id, sender, name, args, place]: Ask): Promise<void> {
+  async #hear(page: DevToolsSession, [isByUser, [id, from, name, args, place]]: Ask): Promise<void> {
     // What the extension answered before that is on its way first.
     await nextTurn()
-    const answer = await this.#answer(place ? { ...sender, place } : sender, name, args).then(
+    const sender = { ...from, isByUser, ...(place ? { place } : {}) }
+    const answer = await this.#answer(sender, name, args).then(
       (value) => ({ value }),
       (cause: unknown) => ({ error: cause instanceof Error ? cause.message : String(cause) }),
     )

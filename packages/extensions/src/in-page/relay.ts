@@ -1,3 +1,4 @@
+import { ONLY_BY_USER } from "../shared/only-by-user.ts"
 import { makeLine } from "./line.ts"
 import { textToSend } from "./message-size.ts"
 
@@ -21,8 +22,31 @@ interface Runtime {
 const { runtime } = (globalThis as unknown as { chrome: { runtime: Runtime } }).chrome
 const tell = (globalThis as unknown as { ferruneExtensions: (text: string) => void }).ferruneExtensions
 const answers = new Map<number, Respond>()
-const lines = new Map<string, (ask: string) => boolean>()
+
+interface Ask {
+  readonly text: string
+  /** When the user's click or key that led to it is too long ago. */
+  readonly isByUserUntil: number
+}
+
+const lines = new Map<string, (ask: Ask) => boolean>()
 let lastId = 0
+
+/** The user may have turned to another page once a call has waited longer, and never meant that one. */
+const MAY_WAIT_MS = 200
+
+const passOn = (asks: ReadonlyArray<Ask>): void => {
+  const now = performance.now()
+  tell(`[${asks.map(({ text, isByUserUntil }) => `[${now < isByUserUntil},${text}]`).join()}]`)
+}
+
+/** What only the user may lead to doesn't wait for all else that the extension asks. */
+const lineOf = (extension: string, name: unknown): ((ask: Ask) => boolean) => {
+  const key = ONLY_BY_USER.has(String(name)) ? `${extension} by user` : extension
+  const line = lines.get(key) ?? makeLine(passOn)
+  lines.set(key, line)
+  return line
+}
 
 /**
  * With each message that the user's click or key led to, Chromium lets this page act for the user as well, for five seconds. Who
@@ -39,14 +63,13 @@ const isByUser = (): boolean => {
 
 runtime.onMessageExternal.addListener((message, sender, respond) => {
   const { id: extension, url, frameId, documentId } = sender
-  const from = { id: extension, url, frameId, documentId, isByUser: isByUser() }
+  const from = { id: extension, url, frameId, documentId }
+  const isByUserUntil = isByUser() ? performance.now() + MAY_WAIT_MS : 0
   if (!Array.isArray(message)) return false
   const id = ++lastId
-  const line = lines.get(extension) ?? makeLine((asks: ReadonlyArray<string>) => tell(`[${asks.join()}]`))
-  lines.set(extension, line)
   answers.set(id, respond)
   try {
-    if (line(textToSend([id, from, ...message]))) return true
+    if (lineOf(extension, message[0])({ text: textToSend([id, from, ...message]), isByUserUntil })) return true
     respond({ error: "There are too many calls" })
   } catch (cause) {
     respond({ error: (cause as Error).message })
