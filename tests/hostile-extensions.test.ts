@@ -125,6 +125,14 @@ const placeHostile = (victim: string) =>
           const [, helper] = /helper\\W+([a-p]{32})/.exec(await (await fetch("ferrune-api.js")).text())
           return (await chrome.runtime.sendMessage(helper, [name, args])).error ?? "done"
         }
+        const show = (url) => new Promise((resolve) => {
+          const picture = new Image()
+          picture.onload = picture.onerror = ({ type }) => resolve(type)
+          picture.src = url
+        })
+        // On its button, which only the interface shows.
+        const icon = "https://crx.invalid/extension-icon/${HOSTILE}/32/2?partition=persist:vesk"
+        const lookFor = (url) => fetch(url, { mode: "no-cors" }).then(({ type }) => type, ({ name }) => name)
         const openPanel = () => ask("sidePanel.open", { windowId: 1 })
         setInterval(async () => (await openPanel()) === "done" && report("unasked", true), 100)
         ;(async () => report("page", {
@@ -141,11 +149,11 @@ const placeHostile = (victim: string) =>
           clipboard: await tried(() => navigator.clipboard.readText()),
           victim: [await read("${victim}/secret.js"), await shown, await tried(() => chrome.runtime.sendMessage(
             "${new URL(victim).host}", { _tag: "Run", path: "storage.local.get", args: [] }))],
-          picture: await new Promise((resolve) => {
-            const picture = new Image()
-            picture.onload = picture.onerror = ({ type }) => resolve(type)
-            picture.src = "${at("/picture", "localhost")}"
-          }),
+          picture: await show("${at("/picture", "localhost")}"),
+          icon: [await show(icon), await lookFor(icon), await new Promise((resolve) => {
+            const code = "(" + lookFor + ")('" + icon + "').then(postMessage)"
+            new Worker(URL.createObjectURL(new Blob([code]))).onmessage = ({ data }) => resolve(data)
+          })],
         }))()`,
       "worker.js": `${means()}
         const begin = async () => {
@@ -252,6 +260,7 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
     clipboard: "NotAllowedError",
     victim: ["TypeError", "not framed", "Error"],
     picture: "error",
+    icon: ["error", "TypeError", "TypeError"],
   })
   expect(pictures.filter(Boolean)).toEqual([])
   expect(await told("worker")).toEqual({

@@ -4,6 +4,7 @@ import {
   EXTENSION_FILES,
   HELPER_ID,
   type Pages,
+  type SchemeHandler,
   showExtensionDialog,
   type Windows,
 } from "@ferrune/platform"
@@ -96,7 +97,7 @@ export class Extensions {
       const [{ options }, extension] = this.#find(id)
       return fileForPage(options.session, extension, url)
     })
-    windows.schemes.serve("dialogs", async ({ url }, origin) => {
+    const askUser: SchemeHandler = async ({ url }, origin) => {
       const [{ popups }, extension] = this.#find(extensionIn(`${origin}/`))
       const { host: frame, searchParams } = new URL(url)
       const page = popups.pageAround(extension, frame)
@@ -108,7 +109,8 @@ export class Extensions {
       }
       const answer = page && (await showExtensionDialog(page, dialog))
       return answerWith(JSON.stringify(answer ?? null), { headers: { "access-control-allow-origin": "*" } })
-    })
+    }
+    windows.schemes.serve("dialogs", askUser, "Foreign")
     const files = new WebFiles({
       find: (page, alias) => this.#partitions.get(page.partition)?.all.find((one) => one.alias === alias),
       favicon: (extension, address) => this.#find(extension.nativeId)[0].apis.favicon(address),

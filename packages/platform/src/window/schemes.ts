@@ -9,10 +9,13 @@ import { SandboxEscapes } from "./sandbox-escapes.ts"
 /** Chromium names the origin where a document of another one posts something. */
 export type SchemeHandler = (request: UiRequest, origin?: string) => Promise<WebAnswer>
 
+/** Whose documents a scheme answers: our own, or those of others that lie in our windows. */
+type Audience = "Interface" | "Foreign"
+
 /** Gives what a document shows from the web; nothing when it may not. */
 type FindOutside = (document: string, url: string) => Promise<WebAnswer | undefined>
 
-type StartCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
+type AskerCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
 
 const SERVED = /^https:\/\/(?:[a-z0-9-]+\.)?([a-z][a-z0-9-]*)\.invalid\/([^/?#]*)(.*)$/
 
@@ -53,7 +56,7 @@ export interface FramedDocument {
 }
 
 export class Schemes {
-  readonly #handlers = new Map<string, SchemeHandler>()
+  readonly #served = new Map<string, { readonly handler: SchemeHandler; readonly audience: Audience }>()
   /** What the frames of foreign origin show. */
   readonly #documents = new WeakMap<DevToolsSession, string>()
   readonly #frames = new Map<string, FramedDocument>()
@@ -62,10 +65,11 @@ export class Schemes {
   #isFrameable: (url: string) => boolean = () => false
 
   /** Gives a function that ends the serving. */
-  serve(scheme: string, handler: SchemeHandler): () => void {
-    this.#handlers.set(scheme, handler)
+  serve(scheme: string, handler: SchemeHandler, audience: Audience = "Interface"): () => void {
+    const served = { handler, audience }
+    this.#served.set(scheme, served)
     return () => {
-      if (this.#handlers.get(scheme) === handler) this.#handlers.delete(scheme)
+      if (this.#served.get(scheme) === served) this.#served.delete(scheme)
     }
   }
 
@@ -85,7 +89,9 @@ export class Schemes {
     const sent = new Map<string, string>()
     window.on("Page.frameRequestedNavigation", ({ frameId, url }) => void sent.set(frameId, url))
     window.on("Page.frameDetached", ({ frameId }) => void sent.delete(frameId))
-    return this.#watch(devtools, window, ({ frameId, request, redirectedRequestId }, session) => {
+    return this.#watch(devtools, window, ({ frameId, request, resourceType, redirectedRequestId }, session) => {
+      // Documents of others have sessions of their own, which their workers share.
+      if (resourceType !== "Document") return session === window
       const isSent = sent.get(frameId) === request.url
       sent.delete(frameId)
       return redirectedRequestId === undefined && (session === window || isSent)
@@ -95,12 +101,13 @@ export class Schemes {
   async #watch(
     devtools: DevTools,
     session: DevToolsSession,
-    isStartedByInterface: StartCheck,
+    isAskedByInterface: AskerCheck,
     more: ReadonlyArray<Protocol.Fetch.RequestPattern> = [],
   ): Promise<void> {
     session.on("Fetch.requestPaused", (paused) => {
-      const mayLoad = (url: string) =>
-        paused.resourceType !== "Document" || (isStartedByInterface(paused, session) && this.#isFrameable(url))
+      const mayLoad = (url: string, audience?: Audience) =>
+        audience === (isAskedByInterface(paused, session) ? "Interface" : "Foreign") &&
+        (paused.resourceType !== "Document" || this.#isFrameable(url))
       this.#answer(session, paused, mayLoad).catch((cause: unknown) => {
         // A document takes back its request for a picture that it no longer shows.
         const isWithdrawn = cause instanceof Error && cause.message.includes("Invalid InterceptionId")
@@ -110,7 +117,7 @@ export class Schemes {
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const target = devtools.session(sessionId)
       if (targetInfo.type === "iframe") this.escapes.watch(target, session, targetInfo.targetId)
-      if (targetInfo.type === "iframe") void this.#watchFrame(devtools, target, isStartedByInterface)
+      if (targetInfo.type === "iframe") void this.#watchFrame(devtools, target, isAskedByInterface)
       if (targetInfo.type === "iframe") this.#note(target, targetInfo.targetId)
       else void this.#release(target)
     })
@@ -146,7 +153,7 @@ export class Schemes {
   }
 
   /** A frame of foreign origin, such as one that the application serves, has a session of its own. */
-  async #watchFrame(devtools: DevTools, session: DevToolsSession, check: StartCheck): Promise<void> {
+  async #watchFrame(devtools: DevTools, session: DevToolsSession, check: AskerCheck): Promise<void> {
     session.on("Page.frameNavigated", ({ frame }) => void this.#documents.set(session, frame.url))
     try {
       await Promise.all([
@@ -166,7 +173,7 @@ export class Schemes {
   async #answer(
     session: DevToolsSession,
     { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
-    mayLoad: (url: string) => boolean,
+    mayLoad: (url: string, audience?: Audience) => boolean,
   ): Promise<void> {
     const own = ownAddress(request.url)
     if (own === undefined && resourceType !== "Document") {
@@ -175,7 +182,9 @@ export class Schemes {
       if (!URL.parse(request.url)?.hostname.endsWith(".invalid"))
         return void (await session.send("Fetch.continueRequest", { requestId }))
     }
-    const handler = own && mayLoad(own.url) ? this.#handlers.get(own.scheme) : undefined
+    const served = own && this.#served.get(own.scheme)
+    // Whoever a scheme isn't for is refused as if nobody served it, and so can't tell what is there.
+    const handler = own && mayLoad(own.url, served?.audience) ? served?.handler : undefined
     if (own === undefined || handler === undefined) {
       // An aborted navigation leaves the document that is there.
       const errorReason = resourceType === "Document" ? "Aborted" : "BlockedByClient"
