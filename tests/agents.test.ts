@@ -566,6 +566,10 @@ test.each([
     `<form target=late method=post action="${SECRET}"></form><button
       onclick="document.body.append(Object.assign(document.createElement('iframe'), { name: 'late' })); document.forms[0].submit()">Go</button>`,
   ],
+  [
+    "a frame that comes then",
+    `<button onclick="document.body.append(Object.assign(document.createElement('iframe'), { src: '${SECRET}' }))">Go</button>`,
+  ],
   ["a window that opens later", `<button onclick="setTimeout(() => window.open('${SECRET}'), 1000)">Go</button>`],
   [
     "a window that goes on later",

@@ -17,6 +17,8 @@ interface Leading {
 /** Documents and the main process round their times. */
 const ROUNDED_MS = 2
 const MAX_REMEMBERED = 50
+/** Frames that a page adds so soon after a press come of it. */
+const ANSWERS_WITHIN_MS = 1_000
 /** A page does at once what another one of its site tells it. */
 const TOLD_WITHIN_MS = 10_000
 
@@ -102,7 +104,9 @@ export class LastAct {
 
   /** Whose doing it is when this frame goes to another document. A form is sent by whoever acted, wherever it goes. */
   doingIn(frame: PageFrame, method = "GET"): Doing | undefined {
-    return method === "POST" || this.#frames.has(frame) ? this.doing : undefined
+    const { until = Number.NEGATIVE_INFINITY } = this.#presses.at(-1) ?? {}
+    const isAnswer = method === "POST" || Date.now() < until + ANSWERS_WITHIN_MS
+    return isAnswer || this.#frames.has(frame) ? this.doing : undefined
   }
 
   #reach(): void {
