@@ -266,7 +266,7 @@ test("only a reload that ignores the cache asks again for what may be kept", asy
   expect(requests).toEqual(["/page", "/lasting.js", "/page", "/page", "/lasting.js", "/page"])
 })
 
-test("a page that failed for want of a network loads again once there is one", async () => {
+test("a page that failed for want of a network loads again once there is one, and sends no form again", async () => {
   const { session, host } = page.frame!
   const setOffline = (offline: boolean) =>
     session.send("Network.emulateNetworkConditions", {
@@ -276,11 +276,27 @@ test("a page that failed for want of a network loads again once there is one", a
       uploadThroughput: -1,
     })
   await session.send("Network.enable")
+  const goOnline = async () => {
+    await setOffline(false)
+    await host.session.send("Runtime.evaluate", { expression: `dispatchEvent(new Event("online"))` })
+  }
+  await page.load(withBody(`<form method="post" action="/order"><input name="count" value="2"></form>`))
+  const asked = vi.fn(async () => "")
+  pages.dialogHandler = asked
   await setOffline(true)
+  events.length = 0
+  await run("document.forms[0].submit()")
+  await whenSeen("LoadFailed")
+  await eventually(() => page.isLoading, false)
+  await goOnline()
+  await wait(2_000)
+  expect([asked.mock.calls.length, requests.includes("/order count=2"), page.isLoading]).toEqual([0, false, false])
+
+  await setOffline(true)
+  events.length = 0
   void page.load(at("/there"))
   expect(await whenSeen("LoadFailed")).toMatchObject({ description: "ERR_INTERNET_DISCONNECTED" })
-  await setOffline(false)
-  await host.session.send("Runtime.evaluate", { expression: `dispatchEvent(new Event("online"))` })
+  await goOnline()
   await eventually(() => page.title, "/there")
 })
 

@@ -10,10 +10,16 @@ const event = (type: string, frameId: number, documentId?: string, parent: reado
 const pageOf = (url: string) => {
   const askers = makeAskers(arrival(url))
   const hostIn = (address: string) => new URL(address).hostname
+  const lead = (frame: number, to: string) =>
+    askers.expect(event(frame === 0 ? "main-frame" : "sub-frame", frame), arrival(to))
   return {
     ...askers,
-    lead: (frame: number, to: string) =>
-      askers.expect(event(frame === 0 ? "main-frame" : "sub-frame", frame), arrival(to)),
+    lead,
+    /** Leads a frame within the page there, and it arrives. */
+    showIn: (frame: number, url: string) => {
+      lead(frame, url)
+      askers.arrive(url, false)
+    },
     /** The likeliest, then whoever else it may be. */
     asks: (...of: [frame: number, document?: string, parent?: readonly [number, string?]]) => {
       const { host, doubts } = askers.of(event("image", ...of))
@@ -67,8 +73,7 @@ test.each<[string, (page: ReturnType<typeof pageOf>) => string, string]>([
   [
     "a frame from one",
     (page) => {
-      page.lead(5, `${EVIL}advert`)
-      page.arrive(`${EVIL}advert`, false)
+      page.showIn(5, `${EVIL}advert`)
       page.asks(5, "advert", [0, "evil"])
       page.arrive(BANK, false)
       return page.asks(5, "bank", [0, "evil"])
@@ -78,8 +83,7 @@ test.each<[string, (page: ReturnType<typeof pageOf>) => string, string]>([
   [
     "a frame that is led to an address which never answers",
     (page) => {
-      page.lead(5, BANK)
-      page.arrive(BANK, false)
+      page.showIn(5, BANK)
       page.lead(5, `${EVIL}never`)
       return page.asks(5, "bank", [0, "evil"])
     },
@@ -88,8 +92,7 @@ test.each<[string, (page: ReturnType<typeof pageOf>) => string, string]>([
   [
     "one that is led to an address which only another frame shows",
     (page) => {
-      page.lead(5, BANK)
-      page.arrive(BANK, false)
+      page.showIn(5, BANK)
       page.lead(5, `${EVIL}never`)
       page.arrive(`${EVIL}never`, false)
       return page.asks(5, "bank", [0, "evil"])
@@ -99,8 +102,7 @@ test.each<[string, (page: ReturnType<typeof pageOf>) => string, string]>([
   [
     "a frame in a quiet frame of its own",
     (page) => {
-      page.lead(5, BANK)
-      page.arrive(BANK, false)
+      page.showIn(5, BANK)
       page.asks(5, "bank", [0, "evil"])
       return page.asks(7, "inner", [6, "quiet"])
     },

@@ -34,7 +34,6 @@ export const mayNavigate = async (page: NativePage, request: PausedRequest): Pro
   const { navigation, handlers, leaving, lastAct, frame } = page
   const { localFiles, extensionPages } = page.pages
   const isOwn = navigation.isOwn(url) && !isRedirect
-  navigation.isSending = method === "POST"
   navigation.postedTo = method === "POST" ? url : undefined
   const leader = isOwn || leaving.hasObjected ? undefined : lastAct.doing
   const isFromFile = localFiles.isFile(page.frame?.tree.main.url ?? "")

@@ -78,11 +78,9 @@ export class PageNavigation {
   /** The error page is there for want of a network. */
   #lacksNetwork = false
   #isRetrying = false
-  /** The last request was a form, which nobody but its user sends again. */
-  isSending = false
   /** Where a form goes, by the page's word until its request is seen, which it never is where a service worker answers. */
   postedTo: string | undefined
-  /** What is there came of a form. */
+  /** What is there came of a form, which nobody but its user sends again. */
   #isOfForm = false
   #isAsking = false
   /** The user agreed to send it once more. */
@@ -262,7 +260,7 @@ export class PageNavigation {
     this.#isRetrying = true
     for (const pause of RETRIES_AFTER_MS) {
       await setTimeout(pause, undefined, { ref: false })
-      if (!this.#lacksNetwork || this.isLoading || this.isSending || !this.#frame) break
+      if (!this.#lacksNetwork || this.isLoading || this.#isOfForm || !this.#frame) break
       await this.reload()
     }
     this.#isRetrying = false
