@@ -153,6 +153,31 @@ test("the user's press opens the page that it was meant for, and no other", asyn
   ])
 })
 
+test("keys that an extension may have heard late don't open the page that the user has turned to", async () => {
+  const read = `chrome.scripting.executeScript({ target: { tabId: ${ACTIVE} }, func: () => location.pathname })
+    .then(([{ result }]) => result)`
+  const press = () => browser.ask({ _tag: "ExtensionKey", id: BARE, command: "look" })
+  // As a worker that is busy, it doesn't say that it has heard of the next page.
+  const stall = `{
+    const { has } = Map.prototype
+    Map.prototype.has = function (key) {
+      if (key === "commands.turned") throw new Error("busy")
+      return has.call(this, key)
+    }
+    globalThis.goOn = () => { Map.prototype.has = has }
+  }`
+  await ask("Bare", stall)
+  await open("next", "localhost")
+  await press()
+  expect(await ask("Bare", read)).toMatch("Cannot access")
+  await ask("Bare", "goOn()")
+  await open("heard", "localhost")
+  await vi.waitFor(async () => {
+    await press()
+    expect(await ask("Bare", read)).toBe("/heard")
+  }, PATIENCE)
+})
+
 test("an extension pictures only what it may reach, frames and all", async () => {
   const picture = `(await chrome.tabs.captureVisibleTab()).slice(0, 15)`
   await open("framed?picture")

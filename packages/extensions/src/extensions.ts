@@ -28,6 +28,8 @@ export class Extensions {
   readonly #chromium: Chromium
   readonly #partitions = new Map<string, PartitionExtensions>()
   readonly #loading: NativeLoading
+  /** The page that the user had before them at the last look, with its site. */
+  #inHand: string | undefined
 
   /** `passing` holds a folder for each in-memory partition, which goes with it. */
   constructor(windows: Windows, pages: Pages, passing: string) {
@@ -136,6 +138,7 @@ export class Extensions {
   open(options: PartitionOptions): PartitionExtensions {
     const partition = new PartitionExtensions(options, this.#loading)
     this.#partitions.set(options.session.partition, partition)
+    partition.on("action", () => this.#look())
     partition.on("removed", (files) => this.#removeBorrowed(files))
     return partition
   }
@@ -163,9 +166,25 @@ export class Extensions {
 
   /** Keys are for the profile on screen, whichever of its copies Chromium gave them to. */
   press(id: string, command: string): void {
-    const shown = [...this.#partitions.values()].find(({ options }) => options.handlers.isShown())
+    const shown = this.#shown
     const extension = shown?.get(id)
-    if (extension) shown?.press(extension, command)
+    const isLate = this.#partitions.values().some((partition) => partition.get(id)?.isBehind)
+    if (extension) shown?.press(extension, command, isLate)
+  }
+
+  get #shown(): PartitionExtensions | undefined {
+    return [...this.#partitions.values()].find(({ options }) => options.handlers.isShown())
+  }
+
+  /** Each copy of an extension may be the one that hears of its keys. */
+  #look(): void {
+    const page = this.#shown?.tabs.inHand?.page
+    const inHand = page && `${page.id} ${URL.parse(page.here)?.origin}`
+    if (inHand === this.#inHand) return
+    this.#inHand = inHand
+    for (const { all } of this.#partitions.values())
+      for (const extension of all)
+        extension.turn(() => this.#loading.isAwake(extension.nativeId)).catch((cause: unknown) => console.warn(cause))
   }
 
   /** Whose page has that address. */

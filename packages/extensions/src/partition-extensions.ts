@@ -389,11 +389,11 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   /** A click on its toolbar button, which lies at that place of a window. */
-  click(extension: LoadedExtension, host?: HostDocument, place?: PopupPlace): void {
+  click(extension: LoadedExtension, host?: HostDocument, place?: PopupPlace, isLate = false): void {
     const { active } = this.tabs
     const { isEnabled, popup } = extension.action.shown(active?.page.id)
     if (isEnabled === false) return
-    const tab = active && openTab(this.tabs, active, extension)
+    const tab = active && (isLate ? tellTab : openTab)(this.tabs, active, extension)
     if (popup) {
       if (host && place) this.popups.open(extension, host, place, popup)
       else this.popups.openAgain(extension, popup)
@@ -401,14 +401,14 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       extension.tellOfUser("action.onClicked", tab)
   }
 
-  /** The keys of one of its commands. */
-  press(extension: LoadedExtension, command: string): void {
-    if (command === ACTION_COMMAND) this.click(extension)
+  /** The keys of one of its commands. They are late when the user may have turned to another page since. */
+  press(extension: LoadedExtension, command: string, isLate: boolean): void {
+    if (command === ACTION_COMMAND) this.click(extension, undefined, undefined, isLate)
     else {
       const active = this.tabs.inHand
       // The user calls it on what they see, and not on what it has just put there.
       const isOwnDoing = active !== undefined && active.page.id === extension.broughtForward
-      const tab = active && (isOwnDoing ? tellTab : openTab)(this.tabs, active, extension)
+      const tab = active && (isLate || isOwnDoing ? tellTab : openTab)(this.tabs, active, extension)
       extension.tellOfUser("commands.onCommand", command, tab)
     }
   }

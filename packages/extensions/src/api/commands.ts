@@ -1,6 +1,5 @@
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { ACTION_COMMAND } from "../extension/manifest/native-manifest.ts"
-import { isWorkerFile } from "../shared/worker-file.ts"
 import type { ApiFunctions } from "./api.ts"
 
 export interface Command {
@@ -30,13 +29,16 @@ const commandsOf = (extension: LoadedExtension): ReadonlyArray<Command> =>
 
 export const commandsApi = (press: (id: string, command: string) => void): ApiFunctions => ({
   "commands.getAll": ({ extension }) => commandsOf(extension),
-  "commands.given": ({ extension, url = "" }, names: ReadonlyArray<string>) => {
-    if (!isWorkerFile(url)) return
+  "commands.given": ({ extension, isWorker }, names: ReadonlyArray<string>) => {
+    if (!isWorker) return
     for (const name of names) given.add(keyOf(extension, name === ACTION_COMMAND ? "_execute_action" : name))
   },
   /** Chromium gave the keys to this copy of the extension. Its pages may tell of a click, which is no such key. */
-  "commands.pressed": ({ extension, url = "" }, command: string) => {
+  "commands.pressed": ({ extension, isWorker }, command: string) => {
     const isKnown = command === ACTION_COMMAND || Object.hasOwn(extension.manifest.commands ?? {}, command)
-    if (isKnown && isWorkerFile(url)) press(extension.id, command)
+    if (isKnown && isWorker) press(extension.id, command)
+  },
+  "commands.turned": ({ extension, isWorker }, mark: string) => {
+    if (isWorker) extension.caughtUp(mark)
   },
 })

@@ -136,6 +136,9 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
       if (!isWorker) return undefined
       started = started.then((told) => ({ ...told, isStorageHeard: true }))
       return started
+    case "Turned":
+      if (isWorker) void call("commands.turned", [sent.mark]).catch(() => {})
+      return undefined
     case "Framed":
       started = started.then((told) => ({ ...told, isFramed: true }))
       return undefined
