@@ -72,6 +72,7 @@ export class Extensions {
         return targetInfos.some(({ url }) => url.startsWith(`chrome-extension://${id}/`))
       },
       press: (id, command) => this.press(id, command),
+      look: () => this.#look(),
       rules: pages.rules,
       requests: pages.requests,
       filesOf: ({ alias }) => `https://${alias}.${EXTENSION_FILES}/`,
@@ -138,7 +139,6 @@ export class Extensions {
   open(options: PartitionOptions): PartitionExtensions {
     const partition = new PartitionExtensions(options, this.#loading)
     this.#partitions.set(options.session.partition, partition)
-    partition.on("action", () => this.#look())
     partition.on("removed", (files) => this.#removeBorrowed(files))
     return partition
   }

@@ -422,7 +422,10 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   /** Each change of the profile may be news for its extensions. Without any it isn't followed. */
   #follow(): void {
     this.apis.refresh()
-    this.#stop ??= this.options.profile.onChange(this.apis.refresh)
+    this.#stop ??= this.options.profile.onChange(() => {
+      this.apis.refresh()
+      this.#loading.look()
+    })
   }
 
   #stopFollowing(): void {
@@ -433,6 +436,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   #renewActions(page: NativePage): void {
     for (const extension of this.all) extension.leftPage(page.id, page.here)
     this.apis.rules.forgetPage(page)
+    this.#loading.look()
     this.emit("action", undefined)
   }
 }

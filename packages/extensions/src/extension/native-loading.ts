@@ -17,6 +17,8 @@ export interface NativeLoading {
   readonly filesOf: (extension: LoadedExtension) => string
   /** Keys of a command, for whichever profile they are meant. */
   readonly press: (id: string, command: string) => void
+  /** The user may have another page before them. */
+  readonly look: () => void
   readonly rules: RequestRules
   readonly requests: RequestWatch
 }
