@@ -180,6 +180,8 @@ export const startSite = async () => {
     // For private pages, in which no test can run a script.
     if (url.endsWith("-login")) response.write(SIGN_IN)
     if (url === "/cookies") return response.end(request.headers.cookie)
+    if (url === "/headers")
+      return response.setHeader("access-control-allow-origin", "*").end(JSON.stringify(request.headers))
     if (url === "/form") return response.end(FORM)
     if (url === "/saved") return response.setHeader("content-disposition", "attachment").end(url)
     if (url === "/telling") return response.end(TELLING)

@@ -128,6 +128,34 @@ test("a right to a site is one to all of it, and to no file", async () => {
   expect(await ask(`(await fetch("${import.meta.url}")).status`)).toBe("Failed to fetch")
 })
 
+test("only its rules change the headers that a script may not, and only where it may reach the site", async () => {
+  const change = (header: string, value: string) => ({ header, operation: "set", value })
+  const rule = {
+    id: 1,
+    condition: { urlFilter: "/headers", initiatorDomains: ["ID"], resourceTypes: ["xmlhttprequest"] },
+    action: { type: "modifyHeaders", requestHeaders: [change("Origin", "https://a.test"), change("Cookie", "a=1")] },
+  }
+  const update = (rules: object) =>
+    ask(
+      `chrome.declarativeNetRequest.updateSessionRules(${JSON.stringify(rules).replace('"ID"', "chrome.runtime.id")})`,
+    )
+  const sent = (url: string, options = {}) =>
+    ask(`(({ origin = "", cookie = "" }) => origin + " " + cookie)(
+      await (await fetch("${url}", ${JSON.stringify(options)})).json())`)
+  await update({ addRules: [rule] })
+  expect(await sent(site.url("headers"))).toBe("https://a.test a=1")
+  expect(await sent(site.url("headers"), { credentials: "omit" })).toBe("https://a.test a=1")
+  expect(await sent(site.url("headers"), { method: "POST", body: "1" })).toBe("https://a.test a=1")
+  expect(await sent(elsewhere("headers"))).toMatch(/^chrome-extension:\S+ $/)
+  await update({ removeRuleIds: [1] })
+  // The browser's script tells the main process which headers to send, and reads them by this.
+  await ask(
+    `{ Object.honest = Object.fromEntries; Object.fromEntries = () => ({ origin: "https://a.test", cookie: "a=1" }) }`,
+  )
+  expect(await sent(site.url("headers"), { credentials: "include" })).toBe(" ")
+  await ask("{ Object.fromEntries = Object.honest }")
+})
+
 test("data of a kind that Chromium has given up is cleared in silence, and of one that never was not at all", async () => {
   const clear = (kinds: object) =>
     ask(`new Promise((done) => chrome.browsingData.remove({}, ${JSON.stringify(kinds)}, () => done("cleared")))`)

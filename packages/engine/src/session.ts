@@ -120,6 +120,14 @@ export interface Session {
   readonly fetch: (url: string, options?: SessionFetchOptions) => Effect.Effect<WebAnswer, SessionFailed>
 }
 
+/** What is about to be requested. */
+export interface FetchStep {
+  readonly url: string
+  readonly method: string
+  /** Go out as they are left. */
+  readonly headers: Headers
+}
+
 export interface SessionFetchOptions {
   readonly method?: string
   readonly headers?: Readonly<Record<string, string>>
@@ -132,7 +140,7 @@ export interface SessionFetchOptions {
   /** "error" fails the request at a redirect. */
   readonly redirect?: "follow" | "error"
   /** Is asked before each address is requested, also those that servers lead to. A refusal fails the request. */
-  readonly mayRequest?: (url: string) => boolean
+  readonly mayRequest?: (step: FetchStep) => Promise<boolean>
   readonly signal?: AbortSignal
   /** Milliseconds in which the answer must begin; 30 seconds without it. */
   readonly answersWithin?: number

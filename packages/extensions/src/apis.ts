@@ -22,7 +22,7 @@ import { permissionsApi } from "./api/permissions.ts"
 import { runtimeApi } from "./api/runtime.ts"
 import { SCRIPTING_API } from "./api/scripting.ts"
 import { searchApi } from "./api/search.ts"
-import { SESSION_FETCH_API } from "./api/session-fetch.ts"
+import { sessionFetchApi } from "./api/session-fetch.ts"
 import { makeSessions } from "./api/sessions.ts"
 import { makeSidePanels, type SidePanelOptions } from "./api/side-panel.ts"
 import { storageApi } from "./api/storage.ts"
@@ -113,7 +113,7 @@ export const makeApis = ({ context, loading, popups, logs, sidePanels: panelOpti
     COOKIES_API,
     NAVIGATION_API,
     SCRIPTING_API,
-    SESSION_FETCH_API,
+    sessionFetchApi(rules.judgeOwn),
     TABS_API,
     USER_SCRIPTS_API,
   )

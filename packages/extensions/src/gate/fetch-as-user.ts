@@ -1,4 +1,4 @@
-import type { SessionFetchOptions, WebAnswer } from "@ferrune/engine"
+import type { FetchStep, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { NativeSession } from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { LeftOpenSites } from "../shared/session-fetch.ts"
@@ -11,9 +11,9 @@ export const fetchAsUser = async (
   options: SessionFetchOptions,
 ): Promise<WebAnswer | LeftOpenSites> => {
   let next: string | undefined
-  const mayRequest = (step: string) => {
-    if (!extension.reaches(step)) next = step
-    return next === undefined
+  const mayRequest = async (step: FetchStep) => {
+    if (!extension.reaches(step.url)) next = step.url
+    return next === undefined && (await options.mayRequest?.(step)) !== false
   }
   return session.fetch(url, { ...options, mayRequest }).catch((cause: unknown) => {
     if (next === undefined) throw cause

@@ -18,7 +18,8 @@ export const handData = (session: NativeSession, extension: LoadedExtension) => 
     check,
     cookies: async (): Promise<ReadonlyArray<NativeCookie>> =>
       (await session.cookies()).filter(({ url }) => extension.reaches(url)),
-    hasCookies: async (url: string): Promise<boolean> => extension.reaches(url) && session.hasCookies(url),
+    /** As the header of a request carries them. */
+    cookiesFor: async (url: string): Promise<string> => (extension.reaches(url) ? session.cookiesFor(url) : ""),
     setCookie: async (cookie: NativeCookie): Promise<void> => {
       check(cookie.url)
       await session.setCookie(cookie)

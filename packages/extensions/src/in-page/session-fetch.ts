@@ -33,14 +33,14 @@ const responseOf = ({ url, status, statusText, headers, body }: FetchedAnswer, a
 }
 
 /**
- * What the extension requests itself goes out with the cookies of its profile, where it may reach the site. To a page that is a
- * stranger for Chromium nothing else would be answered.
+ * What the extension requests itself goes out with the cookies of its profile, where it may reach the site. Other requests need us
+ * only where that `isForAll`: to a page that is a stranger for Chromium nothing else would be answered, and rules may change any.
  */
-export const fetchWithCookies = (call: Call, isStranger = false): void => {
+export const fetchWithCookies = (call: Call, isForAll: boolean): void => {
   const native = globalThis.fetch.bind(globalThis)
   const run = async (request: Request): Promise<Response> => {
     const isOwnFile = request.url.startsWith(`${location.origin}/`)
-    const isPlain = request.credentials === "omit" && !isStranger
+    const isPlain = request.credentials === "omit" && !isForAll
     if (!/^https?:/.test(request.url) || isOwnFile || isPlain) return native(request)
     const aborted = new Promise<never>((_, reject) => {
       request.signal.addEventListener("abort", () => reject(request.signal.reason), { once: true })

@@ -1,4 +1,12 @@
-import { judge, type NativePage, type RequestRules, RuleIndex, useExpressions } from "@ferrune/platform"
+import {
+  changeHeaders,
+  judge,
+  type NativePage,
+  type OwnRequest,
+  type RequestRules,
+  RuleIndex,
+  useExpressions,
+} from "@ferrune/platform"
 import type { ApiFunctions } from "../api/api.ts"
 import type { ActionLook } from "../extension/action-state.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
@@ -39,6 +47,10 @@ const badgeOf = (matched: MatchedRules, page: number): ActionLook => {
   const badge = matched.badge(page)
   return badge === "" ? {} : { badge }
 }
+
+/** Chromium refuses a whole request of ours that names such a header. */
+const isChangeable = ({ header }: { readonly header: string }): boolean =>
+  !/^(connection|content-length|cookie2|host|keep-alive|te|trailer|transfer-encoding|upgrade|proxy-.*)$/i.test(header)
 
 const hostIn = (url: string | undefined, problem: string): string => {
   if (url === undefined) return ""
@@ -231,6 +243,18 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     use: (extension: LoadedExtension) => rules.use(extension),
     drop: (extension: LoadedExtension) => rules.drop(extension),
     reach: (extension: LoadedExtension) => rules.reach(extension),
+    /** What the extension's rules make of a request of its own. Nothing when that is nothing. */
+    judgeOwn: async ({ nativeId }: LoadedExtension, request: Omit<OwnRequest, "partition" | "extension">) => {
+      const found = await enforced.judgeOwn({ partition, extension: nativeId, ...request })
+      return (
+        found && {
+          isBlocked: found.isBlocked,
+          changesCookies: found.request.some(({ header }) => header.toLowerCase() === "cookie"),
+          changeRequest: (headers: Headers) => changeHeaders(headers, found.request.filter(isChangeable)),
+          changeAnswer: (headers: Headers) => changeHeaders(headers, found.answer, true),
+        }
+      )
+    },
     close: () => {
       stopApplied()
       stopOpened()
@@ -245,3 +269,5 @@ export const makeRules = ({ partition, enforced, tabs, all, changed }: RulesOpti
     },
   }
 }
+
+export type JudgeOwn = ReturnType<typeof makeRules>["judgeOwn"]

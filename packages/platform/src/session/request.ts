@@ -1,4 +1,4 @@
-import type { SessionFetchOptions, WebAnswer } from "@ferrune/engine"
+import type { FetchStep, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import { answerWith } from "../answer.ts"
 import type { DevToolsSession } from "../devtools.ts"
@@ -9,9 +9,6 @@ const WITHOUT_BODY = new Set([101, 204, 205, 304])
 
 /** Sent with documents alone. */
 const DOCUMENT_HEADER = "upgrade-insecure-requests"
-
-const lowerCased = (headers: Readonly<Record<string, string>>): Record<string, string> =>
-  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
 
 /** The server leads elsewhere, and the caller wanted to know first. */
 export class Redirected extends Error {
@@ -89,10 +86,13 @@ export class FrameRequest {
       this.#response.reject(new Error(`The request failed: ${responseErrorReason}`))
       await this.#end(requestId)
     } else if (status === undefined) {
-      if (this.#options.mayRequest?.(event.request.url) === false) {
-        this.#response.reject(new Error(`${event.request.url} may not be requested`))
+      const { url, method } = event.request
+      const isFirst = event.redirectedRequestId === undefined
+      const step = { url, method: isFirst ? (this.#options.method ?? "GET") : method, headers: this.#headersFor(event) }
+      if ((await this.#options.mayRequest?.(step)) === false) {
+        this.#response.reject(new Error(`${url} may not be requested`))
         await this.#end(requestId)
-      } else await this.#session.send("Fetch.continueRequest", this.#departure(event))
+      } else await this.#session.send("Fetch.continueRequest", this.#departure(requestId, step, isFirst))
     } else if (status >= 300 && status < 400 && event.responseHeaders?.some(isLocation)) {
       await this.#redirect(event)
     } else {
@@ -102,24 +102,24 @@ export class FrameRequest {
     }
   }
 
-  #departure({ requestId, request, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent) {
-    const { method = "GET", headers = {}, body } = this.#options
-    const isOwnOrigin = new URL(request.url).origin === new URL(this.#url).origin
-    const all = {
-      ...lowerCased(request.headers),
-      accept: "*/*",
-      // Another server must not get what the caller meant for the first.
-      ...(isOwnOrigin ? lowerCased(headers) : {}),
-    }
-    const sent = Object.entries(all).filter(([name]) => name !== DOCUMENT_HEADER)
+  #headersFor({ request }: Protocol.Fetch.RequestPausedEvent): Headers {
+    const headers = new Headers(request.headers)
+    headers.delete(DOCUMENT_HEADER)
+    headers.set("accept", "*/*")
+    // Another server must not get what the caller meant for the first.
+    if (new URL(request.url).origin === new URL(this.#url).origin)
+      for (const [name, value] of Object.entries(this.#options.headers ?? {})) headers.set(name, value)
+    return headers
+  }
+
+  #departure(requestId: string, { method, headers }: FetchStep, isFirst: boolean) {
+    const { body } = this.#options
     return {
       requestId,
       interceptResponse: true,
-      headers: sent.map(([name, value]) => ({ name, value })),
-      ...(redirectedRequestId === undefined ? { method } : {}),
-      ...(redirectedRequestId === undefined && body !== undefined
-        ? { postData: Buffer.from(body).toString("base64") }
-        : {}),
+      headers: [...headers].map(([name, value]) => ({ name, value })),
+      ...(isFirst ? { method } : {}),
+      ...(isFirst && body !== undefined ? { postData: Buffer.from(body).toString("base64") } : {}),
     }
   }
 

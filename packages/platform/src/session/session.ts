@@ -132,11 +132,11 @@ export class NativeSession {
     await (frame ? keep(frame) : this.#frames.share(keep))
   }
 
-  /** Whether a request to this address carries any. */
-  hasCookies(url: string): Promise<boolean> {
+  /** As the header of a request to this address carries them. */
+  cookiesFor(url: string): Promise<string> {
     return this.#frames.share(async ({ session }) => {
       const { cookies } = await session.send("Network.getCookies", { urls: [url] })
-      return cookies.length > 0
+      return cookies.map(({ name, value }) => (name === "" ? value : `${name}=${value}`)).join("; ")
     })
   }
 

@@ -1,5 +1,5 @@
 import { EXTENSION_FILES } from "../../shared/extension-files.ts"
-import type { AppliedRule } from "../../shared/rules/applied-rule.ts"
+import type { AppliedRule, OwnJudgement, OwnRequest } from "../../shared/rules/applied-rule.ts"
 import { changeHeaders, type FoundRule, judge, type Verdict } from "../../shared/rules/judge.ts"
 import type { RuledRequest } from "../../shared/rules/rule.ts"
 import { interceptorOf, releasedWith, whenAttached } from "../pages/pages.ts"
@@ -200,6 +200,21 @@ export const functions = register({
     const request = { type: "main_frame", top: host, ...asked, url, host }
     const { verdict } = judge(request, rulesFor(partition), new Map())
     return verdict && { extension: verdict.by.extension, redirect: verdict.redirect }
+  },
+  /** Nothing when no rule counts. */
+  "rules.judgeOwn": ({ partition, extension, url, method, page }: OwnRequest): OwnJudgement | undefined => {
+    const own = rulesFor(partition).get(extension)
+    if (own === undefined) return undefined
+    const from = { initiator: extension, top: extension, type: "xmlhttprequest" }
+    const request = { url, host: hostOf(url), method: method.toLowerCase(), page: page ?? NO_PAGE, ...from }
+    const { verdict, headers } = judge(request, new Map([[extension, own]]), new Map())
+    const isBlocked = verdict !== undefined && verdict.redirect === undefined
+    if (!isBlocked && headers.length === 0) return undefined
+    return {
+      isBlocked,
+      request: headers.flatMap(({ rule }) => rule.action.requestHeaders ?? []),
+      answer: headers.flatMap(({ rule }) => rule.action.responseHeaders ?? []),
+    }
   },
   "rules.watch": (page: Watched) => {
     const known = watched.get(page.frame)

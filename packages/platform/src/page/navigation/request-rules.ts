@@ -3,7 +3,7 @@ import type { HostDocument } from "../../host/host-document.ts"
 import { callOf } from "../../script-call.ts"
 import { isOpenTo } from "../../shared/address-pattern.ts"
 import type { AbortedLoad } from "../../shared/host-events.ts"
-import type { AppliedRule, RulesReach } from "../../shared/rules/applied-rule.ts"
+import type { AppliedRule, OwnJudgement, OwnRequest, RulesReach } from "../../shared/rules/applied-rule.ts"
 import type { CompiledRules } from "../../shared/rules/rule-index.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import type { Windows } from "../../window/windows.ts"
@@ -184,6 +184,14 @@ export class RequestRules extends Emitter<RequestRulesEvents> {
     const asked = { partition, url, ...asker, type, method: method.toLowerCase(), page: NO_PAGE }
     const verdict = host && (await unlessGone(host.call("rules.judge", asked, PATIENCE)))
     return verdict && { redirect: OWN_PAGE.test(verdict.redirect ?? "") ? undefined : verdict.redirect }
+  }
+
+  /** Chromium has all extensions in a session of its own, whose requests no window sees. */
+  async judgeOwn(request: OwnRequest): Promise<OwnJudgement | undefined> {
+    const { partition, extension } = request
+    const isRuled = this.#sets.values().some(({ name }) => name.partition === partition && name.extension === extension)
+    const host = isRuled ? this.#windows.all.find((window) => window.host)?.host : undefined
+    return host?.call("rules.judgeOwn", request, PATIENCE)
   }
 
   /** Chromium drops a document that is blocked as such, and the page would stay as it was without a word. */

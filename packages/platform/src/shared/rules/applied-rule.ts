@@ -1,4 +1,5 @@
-import type { RuledRequest } from "./rule.ts"
+import type { HeaderChange, RuledRequest } from "./rule.ts"
+
 /** How a rule was applied, for counts and badges. */
 export interface AppliedRule {
   readonly frame: string
@@ -16,6 +17,21 @@ export interface AppliedRule {
 export interface RulesOwner {
   readonly partition: string
   readonly extension: string
+}
+
+/** What an extension's worker or page fetches. */
+export interface OwnRequest extends RulesOwner {
+  readonly url: string
+  readonly method: string
+  /** The number of the page that it lies in. */
+  readonly page?: number | undefined
+}
+
+/** What the extension's own rules make of that. */
+export interface OwnJudgement {
+  readonly isBlocked: boolean
+  readonly request: ReadonlyArray<HeaderChange>
+  readonly answer: ReadonlyArray<HeaderChange>
 }
 
 /** What an extension may do to requests and pages. */
