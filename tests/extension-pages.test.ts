@@ -24,9 +24,12 @@ let told: unknown
 /** Each with the cookies that came with it. */
 const asked: Array<string> = []
 
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+
 const server = createServer(async (request, response) => {
   asked.push(`${request.url} ${request.headers.cookie ?? ""}`)
   if (request.url === "/sign-in") response.setHeader("set-cookie", "user=1")
+  if (request.url === "/picture") return response.setHeader("content-type", "image/svg+xml").end(PICTURE)
   if (request.url === "/told") told = JSON.parse(await text(request))
   response.setHeader("content-type", "text/html").end(`<title>Page ${request.url}</title>`)
 })
@@ -95,6 +98,11 @@ const setUp = async () => {
           save("vault.json", URL.createObjectURL(new Blob(["{}"])))
           save("note.txt", "data:text/plain,note")
         }`,
+      "pictures.html": `<title>Pictures</title><body><iframe></iframe><script src="pictures.js"></script>`,
+      "pictures.js": `onload = () => {
+        const picture = document.body.appendChild(Object.assign(new Image(), { src: "${at("picture")}" }))
+        ${telling("picture.naturalWidth")}
+      }`,
       "hearing.html": `<title>Hearing</title><script src="hearing.js"></script>`,
       "hearing.js": `const heard = []
         addEventListener("message", ({ data }) => heard.push(data))
@@ -318,6 +326,12 @@ test("an extension's page neither hears nor copies while the user is elsewhere, 
   await typeSlowly("secret")
   await setTimeout(300)
   expect(told).toEqual(["own", true])
+})
+
+test("an extension's page shows pictures of the web, also beside a blank frame", async () => {
+  const create = `chrome.tabs.create({ url: "pictures.html" }).then(() => "")`
+  await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
+  await eventually(() => told, 9)
 })
 
 test("an extension's page saves what its user exports", async () => {

@@ -137,7 +137,10 @@ export class Schemes {
 
   #note(session: DevToolsSession, frameId: string): void {
     session.on("Page.frameNavigated", ({ frame: { id, url, name = "" } }) => {
-      if (id === frameId) this.#frames.set(id, { url, name })
+      // Frames within it, such as blank ones, are told of here too.
+      if (id !== frameId) return
+      this.#frames.set(id, { url, name })
+      this.#documents.set(session, url)
     })
     void session.closed.then(() => this.#frames.delete(frameId))
   }
@@ -154,7 +157,6 @@ export class Schemes {
 
   /** A frame of foreign origin, such as one that the application serves, has a session of its own. */
   async #watchFrame(devtools: DevTools, session: DevToolsSession, check: AskerCheck): Promise<void> {
-    session.on("Page.frameNavigated", ({ frame }) => void this.#documents.set(session, frame.url))
     try {
       await Promise.all([
         this.#watch(devtools, session, check, OUTSIDE),
