@@ -132,7 +132,7 @@ const ANSWER_ROWS = {
   "a cookie of an address without a path": "127.0.0.1",
   "a page that moves within itself": ["loading", "/within", "complete", null],
   "a load event before the script": "heard",
-  "the extension's files in a page": true,
+  "the extension's files in a page": [true, true, "load"],
   "the session's storage in a page, closed and opened": [
     "Access to storage is not allowed from this context.",
     { secret: 2 },

@@ -41,7 +41,19 @@ export const answerChecks = {
   },
   "a load event before the script": ({ tab }) => run(tab, () => document.documentElement.dataset.loaded),
   "the extension's files in a page": ({ tab }) =>
-    run(tab, async (url) => (await fetch(url)).ok, chrome.runtime.getURL("moved.txt")),
+    run(
+      tab,
+      async (url) => {
+        const byHand = `chrome-extension://${chrome.runtime.id}/moved.txt`
+        const script = document.head.appendChild(document.createElement("script"))
+        const loaded = new Promise((resolve) => {
+          script.onload = script.onerror = ({ type }) => resolve(type)
+        })
+        script.src = byHand
+        return [(await fetch(url)).ok, (await fetch(byHand)).ok, await loaded]
+      },
+      chrome.runtime.getURL("moved.txt"),
+    ),
   "the session's storage in a page, closed and opened": async ({ tab }) => {
     const { session } = chrome.storage
     const read = () =>

@@ -13,6 +13,7 @@ import { deliver, makeSpeaking } from "./messages.ts"
 import { repeatLoad } from "./missed-load.ts"
 import { namedValues } from "./named-values.ts"
 import { addNative, makeEvents, type Space } from "./namespaces.ts"
+import { mendAddresses } from "./own-addresses.ts"
 import { addOwnApi, addRuntime, makeHearing, permissionsOf } from "./own-api.ts"
 import { hearPage } from "./page-messages.ts"
 import { passPolicy } from "./page-policy.ts"
@@ -160,6 +161,7 @@ if (!IS_OWN_PAGE) {
   repeatLoad()
   passPolicy()
 }
+if (manifest.web_accessible_resources) mendAddresses(`chrome-extension://${id}/`, files)
 
 const handle: ContentHandle = {
   open: () => {
