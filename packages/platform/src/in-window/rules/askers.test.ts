@@ -2,16 +2,26 @@ import { expect, test } from "vitest"
 import { makeAskers } from "./askers.ts"
 import type { RequestEvent } from "./request-event.ts"
 
-const arrival = (url: string) => ({ url, host: new URL(url).hostname, allowed: new Map() })
-
-const event = (type: string, frameId: number, documentId?: string, parent: readonly [number, string?] = [-1]) =>
-  ({ frameId, documentId, parentFrameId: parent[0], parentDocumentId: parent[1], request: { type } }) as RequestEvent
+const event = (
+  type: string,
+  frameId: number,
+  documentId?: string,
+  parent: readonly [number, string?] = [-1],
+  url = "",
+) =>
+  ({
+    frameId,
+    documentId,
+    parentFrameId: parent[0],
+    parentDocumentId: parent[1],
+    request: { type, url },
+  }) as RequestEvent
 
 const pageOf = (url: string) => {
-  const askers = makeAskers(arrival(url))
+  const askers = makeAskers(url)
   const hostIn = (address: string) => new URL(address).hostname
   const lead = (frame: number, to: string) =>
-    askers.expect(event(frame === 0 ? "main-frame" : "sub-frame", frame), arrival(to))
+    askers.expect(event(frame === 0 ? "main-frame" : "sub-frame", frame, undefined, undefined, to))
   return {
     ...askers,
     lead,

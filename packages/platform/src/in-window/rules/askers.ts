@@ -1,3 +1,5 @@
+import type { FrameEvent } from "../pages/questions.ts"
+import { frameOf as elementOf } from "../pages/shown-frames.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
 /** A document that is on its way, or there. */
@@ -31,6 +33,12 @@ const ANYBODY = "https://any.invalid/"
 
 const NOBODY: Asker = { url: "", host: "", allowed: new Map(), doubts: [] }
 
+const arrivalAt = (url: string, allowed: Arrival["allowed"] = new Map()): Arrival => ({
+  url,
+  host: URL.parse(url)?.hostname ?? "",
+  allowed,
+})
+
 const withoutHash = (url: string): string => url.replace(/#.*/s, "")
 const originIn = (url: string): string => URL.parse(url)?.origin ?? ""
 const isSame = (one: Arrival, other: Arrival): boolean => originIn(one.url) === originIn(other.url)
@@ -53,12 +61,12 @@ const oneOf = (all: ReadonlyArray<Arrival & Partial<Asker>>): Asker => {
  * Who asks in the frames of one page. Chromium says only that it is another document than before, and which addresses come into
  * the page, but not into which frame. One site must not pass for another, so whoever else it may be is told as well.
  */
-export const makeAskers = (shown: Arrival = NOBODY) => {
+export const makeAskers = (shown: string) => {
   const frames = new Map<number, AskingFrame>()
   let documents = new Map<string, Asker>()
   /** Those of the page before may still send something. */
   let left: ReadonlyMap<string, Asker> = new Map()
-  let top = shown
+  let top = arrivalAt(shown)
   let hasCome = false
   /** What came without a request that was seen, as from a site's service worker: into whichever frame. */
   const unseen = new Map<string, Arrival & { readonly at: number }>()
@@ -104,7 +112,7 @@ export const makeAskers = (shown: Arrival = NOBODY) => {
   const arriveOnTop = (url: string): void => {
     const { next, come } = frameOf(0)
     const led = next && withoutHash(next.url) === withoutHash(url) ? next : undefined
-    const one = led ?? { url, host: URL.parse(url)?.hostname ?? "", allowed: new Map() }
+    const one = led ?? arrivalAt(url)
     hasCome = true
     // The same document has another address now.
     if (!led && isSame(one, top)) {
@@ -126,8 +134,7 @@ export const makeAskers = (shown: Arrival = NOBODY) => {
       isSeen = true
       Object.assign(frame, { come: withNew(frame.come, frame.next as Arrival), written })
     }
-    const { origin, hostname } = new URL(url)
-    if (!isSeen) unseen.set(origin, { url, host: hostname, allowed: new Map(), at: ++lastUnseen })
+    if (!isSeen) unseen.set(originIn(url), { ...arrivalAt(url), at: ++lastUnseen })
   }
 
   return {
@@ -149,10 +156,28 @@ export const makeAskers = (shown: Arrival = NOBODY) => {
       else if (url.startsWith("http")) arriveInFrame(url)
       else written++
     },
-    expect: ({ frameId }: RequestEvent, next: Arrival): void => {
-      frameOf(frameId).next = next
+    /** A frame is led to where the request goes. Whoever doesn't know what will be allowed there leaves that as it is. */
+    expect: ({ frameId, request: { url } }: RequestEvent, allowed?: Arrival["allowed"]): void => {
+      const frame = frameOf(frameId)
+      frame.next = arrivalAt(url, allowed ?? (frame.next?.url === url ? frame.next.allowed : undefined))
     },
   }
 }
 
-export type Askers = ReturnType<typeof makeAskers>
+type Askers = ReturnType<typeof makeAskers>
+
+const known = new Map<string, Askers>()
+
+/** Those in the page that a frame of the window shows, from when anybody first wants to know. */
+export const askersIn = (frame: string, url: string): Askers => {
+  const askers = known.get(frame) ?? makeAskers(url)
+  if (known.has(frame)) return askers
+  known.set(frame, askers)
+  const element = elementOf(frame)
+  element.addEventListener("loadcommit", (event) => {
+    const { url: come, isTopLevel } = event as FrameEvent
+    askers.arrive(come, isTopLevel)
+  })
+  element.addEventListener("removed", () => known.delete(frame), { once: true })
+  return askers
+}

@@ -3,11 +3,10 @@ import type { AppliedRule, OwnJudgement, OwnRequest } from "../../shared/rules/a
 import { changeHeaders, type FoundRule, judge, type Verdict } from "../../shared/rules/judge.ts"
 import type { RuledRequest } from "../../shared/rules/rule.ts"
 import { interceptorOf, releasedWith, whenAttached } from "../pages/pages.ts"
-import type { FrameEvent } from "../pages/questions.ts"
 import { frameOf } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
 import { needsHeaders, rulesFor, whenHeadersNeeded } from "./active-rules.ts"
-import { type Asker, type Askers, isDocument, makeAskers } from "./askers.ts"
+import { type Asker, askersIn, isDocument } from "./askers.ts"
 import { openDocument } from "./policies.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
@@ -60,17 +59,12 @@ const OWN_FILE = /^chrome-extension:\/\/[a-p]{32}\//
 /** One page's requests, held against the rules of its partition. */
 class PageRequests {
   readonly #page: Watched
-  readonly #askers: Askers
+  readonly #askers: ReturnType<typeof askersIn>
   readonly #waiting = new Map<string, ReadonlyArray<FoundRule>>()
 
   constructor(page: Watched) {
     this.#page = page
-    const { url } = page
-    this.#askers = makeAskers({ url, host: hostOf(url), allowed: new Map() })
-  }
-
-  arrive({ isTopLevel, url }: FrameEvent): void {
-    this.#askers.arrive(url, isTopLevel)
+    this.#askers = askersIn(page.frame, page.url)
   }
 
   decide(event: RequestEvent): void {
@@ -79,7 +73,7 @@ class PageRequests {
     if (request.host.endsWith(".invalid")) return
     const judgement = judge(request, rulesFor(this.#page.partition), asker.allowed)
     const { verdict, allowed, headers, passed } = judgement
-    if (isDocument(request.type)) this.#askers.expect(event, { url: request.url, host: request.host, allowed })
+    if (isDocument(request.type)) this.#askers.expect(event, allowed)
     this.#waiting.delete(event.request.id)
     if (headers.length > 0 && verdict === undefined) this.#waiting.set(event.request.id, headers)
     if (this.#waiting.size > MOST_WAITING) this.#waiting.delete(this.#waiting.keys().next().value ?? "")
@@ -164,7 +158,6 @@ const watch = (page: Watched): void => {
   }
   frameOf(frame).addEventListener("removed", forget, { once: true })
   const requests = new PageRequests(page)
-  frameOf(frame).addEventListener("loadcommit", (event) => requests.arrive(event as FrameEvent))
   releasedWith(frame, interceptorOf(frame), "beforerequest", (event) => requests.decide(event as RequestEvent))
   if (needsHeaders(partition)) watchHeaders(frame, requests)
   else headerWatches.set(frame, () => watchHeaders(frame, requests))

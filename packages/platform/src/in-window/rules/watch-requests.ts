@@ -1,9 +1,8 @@
 import { matchesPattern } from "../../shared/address-pattern.ts"
 import type { RequestListener, SeenRequest } from "../../shared/seen-request.ts"
-import type { FrameEvent } from "../pages/questions.ts"
 import { frameOf } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
-import { type Askers, isDocument, makeAskers } from "./askers.ts"
+import { askersIn, isDocument } from "./askers.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
 interface WatchedPage {
@@ -21,7 +20,6 @@ interface Body {
 
 const TELL_AFTER_MS = 10
 const MOST_BODY_BYTES = 1_000_000
-const NOBODY = new Map<string, number>()
 
 let seen: Array<SeenRequest> = []
 
@@ -79,22 +77,6 @@ const describe = (
 }
 
 const stops = new Map<string, () => void>()
-/** Kept also while nobody listens. */
-const askersIn = new Map<string, Askers>()
-
-const askersOf = (frame: string, url: string): Askers => {
-  const known = askersIn.get(frame)
-  if (known) return known
-  const askers = makeAskers({ url, host: "", allowed: NOBODY })
-  const element = frameOf(frame)
-  element.addEventListener("loadcommit", (event) => {
-    const { url: come, isTopLevel } = event as FrameEvent
-    askers.arrive(come, isTopLevel)
-  })
-  element.addEventListener("removed", () => askersIn.delete(frame), { once: true })
-  askersIn.set(frame, askers)
-  return askers
-}
 
 const unwatch = (frame: string): void => {
   stops.get(frame)?.()
@@ -111,13 +93,13 @@ const watch = ({ frame, page, url, listeners }: WatchedPage): void => {
     ...(listeners.some(({ withHeaders }) => withHeaders) ? { includeHeaders: "all" } : {}),
     ...(listeners.some(({ withBody }) => withBody) ? { includeRequestBody: true } : {}),
   })
-  const askers = askersOf(frame, url)
+  const askers = askersIn(frame, url)
   const hear = (name: string) => (plain: Event) => {
     const event = plain as RequestEvent
     const { id: requestId, url: address, method } = event.request
     const type = typeOf(event.request)
     const { url: asker, doubts } = askers.of(event)
-    if (name === "beforerequest" && isDocument(type)) askers.expect(event, { url: address, host: "", allowed: NOBODY })
+    if (name === "beforerequest" && isDocument(type)) askers.expect(event)
     const told = listeners.filter((one) => one.event === name && takes(one, address, type, page))
     if (told.length === 0 || /^https:\/\/[^/]*\.invalid\//.test(address)) return
     const extensions = [...new Set(told.map(({ extension }) => extension))]
