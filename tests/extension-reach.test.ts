@@ -129,53 +129,25 @@ test("rules for pages open the button to the user, and tell the extension nothin
 test("the user's press opens the page that it was meant for, and no other", async () => {
   const read = `chrome.scripting.executeScript({ target: { tabId: ${ACTIVE} }, func: () => location.pathname })
     .then(([{ result }]) => result)`
-  // It says over and over that the user pressed its keys.
-  const lie = `{
-    await chrome.tabs.create({ url: "raw.html", active: false })
-    globalThis.answers = []
-    const press = () => chrome.runtime.sendMessage({ ask: ["commands.pressed", ["look"]] })
-    setInterval(() => press().then(({ error = "pressed" }) => answers.push(error), () => {}), 300)
-  }`
-  await ask("Bare", lie)
   await open("pressed", "localhost")
   await pressButton(BARE)
   await vi.waitFor(async () => expect(await ask("Bare", read)).toBe("/pressed"), PATIENCE)
   await open("other", "localhost")
-  await ask("Bare", "answers.splice(0)")
-  const answers = await vi.waitFor(async () => {
-    const found = await ask("Bare", "answers")
-    expect((found as Array<string>).length).toBeGreaterThan(2)
-    return (found as Array<string>).slice(0, 3)
-  }, PATIENCE)
-  expect([answers, await ask("Bare", read)]).toEqual([
-    Array(3).fill(expect.stringContaining("user gesture")),
-    expect.stringContaining("Cannot access"),
-  ])
-})
-
-test("keys that an extension may have heard late don't open the page that the user has turned to", async () => {
-  const read = `chrome.scripting.executeScript({ target: { tabId: ${ACTIVE} }, func: () => location.pathname })
-    .then(([{ result }]) => result)`
-  const press = () => browser.ask({ _tag: "ExtensionKey", id: BARE, command: "look" })
-  // As a worker that is busy, it doesn't say that it has heard of the next page.
-  const stall = `{
-    const { has } = Map.prototype
-    Map.prototype.has = function (key) {
-      if (key === "commands.turned") throw new Error("busy")
-      return has.call(this, key)
-    }
-    globalThis.goOn = () => { Map.prototype.has = has }
-  }`
-  await ask("Bare", stall)
-  await open("next", "localhost")
-  await press()
   expect(await ask("Bare", read)).toMatch("Cannot access")
-  await ask("Bare", "goOn()")
-  await open("heard", "localhost")
-  await vi.waitFor(async () => {
-    await press()
-    expect(await ask("Bare", read)).toBe("/heard")
+  // Its word that the keys of its command were pressed counts for nothing. Chromium tells an extension of ours.
+  await ask("Bare", `chrome.tabs.create({ url: "raw.html", active: false })`)
+  const said = await vi.waitFor(async () => {
+    const { error } = (await ask("Bare", `chrome.runtime.sendMessage({ ask: ["pressed", ["look"]] })`)) as {
+      error: string
+    }
+    return error
   }, PATIENCE)
+  expect([said, await ask("Bare", read)]).toEqual([
+    "pressed can't be had in this browser",
+    expect.stringMatching("Cannot access"),
+  ])
+  await ask("Keys of Bare", `chrome.commands.onCommand.dispatch("look")`)
+  await vi.waitFor(async () => expect(await ask("Bare", read)).toBe("/other"), PATIENCE)
 })
 
 test("an extension pictures only what it may reach, frames and all", async () => {

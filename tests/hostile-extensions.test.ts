@@ -139,7 +139,7 @@ const placeHostile = (victim: string) =>
           unasked: [
             await openPanel(),
             await ask("permissions.request", { permissions: ["notifications"] }),
-            await ask("commands.pressed", "ferrune-action"),
+            await ask("pressed", "ferrune-action"),
           ],
           settings: [typeof chrome.proxy, typeof chrome.privacy],
           // Chromium's own take the browser's window for a tab, to lead and to end.
@@ -252,7 +252,7 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
   placeHostile(victim)
   browser = await DrivenBrowser.start(folder.path)
   expect(await told("page")).toEqual({
-    unasked: Array(3).fill(expect.stringContaining("user gesture")),
+    unasked: [...Array(2).fill(expect.stringContaining("user gesture")), "pressed can't be had in this browser"],
     settings: ["undefined", "undefined"],
     window: [],
     notifications: "undefined",

@@ -47,7 +47,7 @@ import { makeRules } from "./rules/rules-api.ts"
 
 interface ApisOptions {
   readonly context: WholePartition
-  readonly loading: Pick<NativeLoading, "rules" | "requests" | "press">
+  readonly loading: Pick<NativeLoading, "rules" | "requests" | "keys">
   readonly popups: ActionPopups
   readonly logs: ExtensionLogs
   readonly sidePanels: SidePanelOptions
@@ -105,7 +105,7 @@ export const makeApis = ({ context, loading, popups, logs, sidePanels: panelOpti
     ...PLAIN.map((make) => make(context)),
     ...[identity, menus, popups, requests, rules, sidePanels, ...following].map(({ api }) => api),
     actionApi(popups, actionChanged),
-    commandsApi(loading.press),
+    commandsApi(loading.keys),
     consoleApi(logs),
     faviconsApi(favicon),
     pageRulesApi(followPageRules(context, actionChanged)),

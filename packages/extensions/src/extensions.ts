@@ -1,4 +1,4 @@
-import { dirname } from "node:path"
+import { dirname, join } from "node:path"
 import {
   type Chromium,
   EXTENSION_FILES,
@@ -9,6 +9,7 @@ import {
   type Windows,
 } from "@ferrune/platform"
 import { answerWith } from "@ferrune/platform/answer"
+import { CommandKeys } from "./extension/command-keys.ts"
 import { NATIVE_SCRIPT } from "./extension/context-scripts.ts"
 import { featuresFor } from "./extension/frame-features.ts"
 import { type Answer, Hub, literal } from "./extension/hub.ts"
@@ -28,6 +29,7 @@ export class Extensions {
   readonly #chromium: Chromium
   readonly #partitions = new Map<string, PartitionExtensions>()
   readonly #loading: NativeLoading
+  readonly #keys: CommandKeys
   /** The page that the user had before them at the last look, with its site. */
   #inHand: string | undefined
 
@@ -36,6 +38,7 @@ export class Extensions {
     const { chromium } = windows
     this.#chromium = chromium
     const answer: Answer = async ({ id, ...sender }, name, args) => {
+      if (this.#keys.hear(id, name, args)) return undefined
       const [partition, extension] = this.#find(id)
       return partition.answer({ extension, ...sender }, name, args)
     }
@@ -46,15 +49,9 @@ export class Extensions {
     const show = () => void windows.whenFirstDrawn().then(shown.resolve)
     if (windows.all.some(({ host }) => host)) show()
     else windows.on("opened", show)
-    this.#loading = {
+    const chromiums = {
       hub,
-      whenShown: shown.promise,
-      shownBy: chromium.origin,
-      scriptFor: ({ id, translatedManifest: manifest }, isPrivate) => {
-        const setup: Setup = { manifest, storeId: id, helper: HELPER_ID, isPrivate }
-        return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
-      },
-      load: async (path) => {
+      load: async (path: string) => {
         pages.tellRoots()
         await hub.open()
         const { id } = await chromium.devtools.browser.send<{ id: string }>(
@@ -64,14 +61,29 @@ export class Extensions {
         )
         return id
       },
-      unload: (id) => chromium.devtools.browser.send("Extensions.uninstall", { id }),
-      isAwake: async (id) => {
+      unload: (id: string) => chromium.devtools.browser.send("Extensions.uninstall", { id }),
+      isAwake: async (id: string) => {
         const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", {
           filter: [{ type: "service_worker" }],
         })
         return targetInfos.some(({ url }) => url.startsWith(`chrome-extension://${id}/`))
       },
-      press: (id, command) => this.press(id, command),
+    }
+    this.#keys = new CommandKeys({
+      ...chromiums,
+      folder: join(chromium.profileFolder, "Extension Keys"),
+      isUsed: (id) => this.#partitions.values().some((partition) => partition.get(id)),
+      press: (id, command, isLate) => this.press(id, command, isLate),
+    })
+    this.#loading = {
+      whenShown: shown.promise,
+      shownBy: chromium.origin,
+      scriptFor: ({ id, translatedManifest: manifest }, isPrivate) => {
+        const setup: Setup = { manifest, storeId: id, helper: HELPER_ID, isPrivate }
+        return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
+      },
+      ...chromiums,
+      keys: this.#keys,
       look: () => this.#look(),
       rules: pages.rules,
       requests: pages.requests,
@@ -164,11 +176,10 @@ export class Extensions {
           partition.remove(id).catch((cause: unknown) => console.error(`${name} was not removed everywhere`, cause))
   }
 
-  /** Keys are for the profile on screen, whichever of its copies Chromium gave them to. */
-  press(id: string, command: string): void {
+  /** Keys are for the profile on screen. They are late when the user may have turned to another page since. */
+  press(id: string, command: string, isLate = false): void {
     const shown = this.#shown
     const extension = shown?.get(id)
-    const isLate = this.#partitions.values().some((partition) => partition.get(id)?.isBehind)
     if (extension) shown?.press(extension, command, isLate)
   }
 
@@ -176,15 +187,11 @@ export class Extensions {
     return [...this.#partitions.values()].find(({ options }) => options.handlers.isShown())
   }
 
-  /** Each copy of an extension may be the one that hears of its keys. */
   #look(): void {
     const page = this.#shown?.tabs.inHand?.page
     const inHand = page && `${page.id} ${URL.parse(page.here)?.origin}`
-    if (inHand === this.#inHand) return
+    if (inHand !== this.#inHand) this.#keys.turn()
     this.#inHand = inHand
-    for (const { all } of this.#partitions.values())
-      for (const extension of all)
-        extension.turn(() => this.#loading.isAwake(extension.nativeId)).catch((cause: unknown) => console.warn(cause))
   }
 
   /** Whose page has that address. */
@@ -209,6 +216,7 @@ export class Extensions {
 
   /** After Chromium ended, nothing of them is left in the next one. */
   async #loadAgain(): Promise<void> {
+    this.#keys.forget()
     for (const partition of this.#partitions.values())
       for (const { id, name } of partition.all)
         await partition.reload(id).catch((cause: unknown) => console.error(`${name} did not start again`, cause))

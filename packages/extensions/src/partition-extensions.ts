@@ -11,12 +11,12 @@ import { makeApis } from "./apis.ts"
 import { PageWorlds } from "./content/page-worlds.ts"
 import type { Asker } from "./content/world.ts"
 import { ActionPopups } from "./extension/action-popups.ts"
+import { ACTION_COMMAND } from "./extension/command-keys.ts"
 import { ExtensionLogs } from "./extension/extension-logs.ts"
 import { KeptState } from "./extension/kept-state.ts"
 import { LoadedExtension } from "./extension/loaded-extension.ts"
 import { nativeIdentity } from "./extension/manifest/identity.ts"
 import { manifestIn } from "./extension/manifest/manifest.ts"
-import { ACTION_COMMAND } from "./extension/manifest/native-manifest.ts"
 import { makeCopy } from "./extension/manifest/prepared-copy.ts"
 import type { NativeLoading } from "./extension/native-loading.ts"
 import type { WorkerFailure } from "./extension/worker-failures.ts"
@@ -216,6 +216,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.#preparations.add(prepared)
     try {
       await prepared.finally(() => this.#preparations.delete(prepared))
+      this.#loading.keys.take(extension).catch((cause: unknown) => console.error("An extension has no keys", cause))
       await this.#loading.load(extension.copy)
       extension.loaded()
     } catch (cause) {
@@ -241,6 +242,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
 
   async #forget(extension: LoadedExtension): Promise<void> {
     this.#loaded.delete(extension.id)
+    this.#loading.keys.release(extension.id).catch((cause: unknown) => console.error("Keys were not given back", cause))
     extension.end()
     this.worlds.end(extension)
     if (this.#loaded.size === 0) this.#stopFollowing()
@@ -340,9 +342,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     if (!isFunctionName(name) || functions[name] === undefined) throw new Error(`${name} can't be had in this browser`)
     checkCall(extension, name)
     const refusal = ONLY_BY_USER.get(name)
-    // For keys only Chromium's word counts: what the extension was told of one press would pass for the next.
-    const isByUser = name === "commands.pressed" ? asker.isByUser : refusal && (await this.#isByUser(asker))
-    if (refusal && !isByUser) throw new Error(refusal)
+    if (refusal && !(await this.#isByUser(asker))) throw new Error(refusal)
     const answer = await functions[name](callerOf(this.#whole, asker), ...(argumentsOf(name, args) as Array<never>))
     if (name === "permissions.request" || name === "permissions.remove") {
       this.apis.rules.reach(extension)

@@ -22,7 +22,6 @@ export interface Caller {
   readonly extension: LoadedExtension
   /** The address of the calling document or worker. */
   readonly url: string | undefined
-  readonly isWorker: boolean
   /** Its part in a web page, when that calls. */
   readonly content: Part | undefined
   /** The extension's own document in a tab, when that calls. */

@@ -310,9 +310,6 @@ const ARGUMENTS = {
     "browsingData.removeWebSQL",
   ]),
   "clipboard.writeText": tuple(text),
-  "commands.given": tuple(texts),
-  "commands.pressed": tuple(text),
-  "commands.turned": tuple(text),
   "console.log": tuple(
     oneOf("worker", "page", "content-script"),
     list(tuple(oneOf("debug", "info", "warning", "error"), text, text, number)),

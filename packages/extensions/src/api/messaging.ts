@@ -4,7 +4,7 @@ import type { Part } from "../gate/part.ts"
 import type { PartitionContext } from "../gate/partition-context.ts"
 import type { Receiver } from "../gate/tab-handle.ts"
 import type { Sent, Speaker } from "../shared/sent.ts"
-import { ownAddress } from "../shared/worker-file.ts"
+import { isWorkerFile, ownAddress } from "../shared/worker-file.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 /** What an extension listens to for each of those that speak to it. */
@@ -142,7 +142,7 @@ export const messagingApi = ({ all, isAwake, whenLeft }: PartitionContext): ApiF
     ports.set(id, port)
     const taken: ReadonlyArray<unknown> = await opened.catch(() => [])
     const [from, [to]] = ends
-    const inWorker = taken.includes("worker") ? to : asker?.isWorker ? from : undefined
+    const inWorker = taken.includes("worker") ? to : isWorkerFile(asker?.url ?? "") ? from : undefined
     if (inWorker && "extension" in inWorker) {
       port.worker = inWorker
       timer ??= setInterval(() => void endResting(), WORKERS_LOOKED_AT_MS).unref()

@@ -23,3 +23,4 @@ export const NATIVE_SCRIPT = await textOf("native.ts", {
 export const CONTENT_SCRIPT = await textOf("content.ts", { IS_OWN_PAGE: "false" })
 export const FRAMED_SCRIPT = await textOf("content.ts", { IS_OWN_PAGE: "true" })
 export const RELAY_SCRIPT = await textOf("relay.ts")
+export const COMMAND_KEYS_SCRIPT = await textOf("command-keys.ts")

@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID } from "node:crypto"
+import { randomBytes } from "node:crypto"
 import { isDeepStrictEqual } from "node:util"
 import { FILE_ADDRESS } from "../files/file-address.ts"
 import type { Manifest } from "../shared/manifest.ts"
@@ -59,8 +59,6 @@ export class LoadedExtension {
   readonly #called = new Map<number, string>()
   /** The page that it brought to the user by itself, until they press something there. */
   broughtForward: number | undefined
-  /** What its worker has yet to say back, to have heard that the user turned to another page. */
-  #turn: string | undefined
   #isGone = false
   /** Hears when these are others. */
   onCalled: () => void = () => {}
@@ -179,26 +177,6 @@ export class LoadedExtension {
 
   #uncall(page: number): void {
     if (this.#called.delete(page)) this.onCalled()
-  }
-
-  /**
-   * The user has another page before them. A busy worker hears late of their keys, and in the order in which things happened: what
-   * it tells of them before it says this back was meant for an earlier page.
-   */
-  async turn(isAwake: () => Promise<boolean>): Promise<void> {
-    if (!this.has("activeTab") || this.manifest.commands === undefined) return
-    const mark = randomUUID()
-    this.#turn = mark
-    if (await isAwake()) await this.send({ _tag: "Turned", mark })
-    else this.caughtUp(mark)
-  }
-
-  caughtUp(mark: string): void {
-    if (this.#turn === mark) this.#turn = undefined
-  }
-
-  get isBehind(): boolean {
-    return this.#turn !== undefined
   }
 
   isCalledOn(page: number, url: string): boolean {

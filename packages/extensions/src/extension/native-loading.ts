@@ -1,4 +1,5 @@
 import type { RequestRules, RequestWatch } from "@ferrune/platform"
+import type { CommandKeys } from "./command-keys.ts"
 import type { Hub } from "./hub.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 
@@ -15,8 +16,7 @@ export interface NativeLoading {
   /** Its worker runs. */
   readonly isAwake: (nativeId: string) => Promise<boolean>
   readonly filesOf: (extension: LoadedExtension) => string
-  /** Keys of a command, for whichever profile they are meant. */
-  readonly press: (id: string, command: string) => void
+  readonly keys: CommandKeys
   /** The user may have another page before them. */
   readonly look: () => void
   readonly rules: RequestRules

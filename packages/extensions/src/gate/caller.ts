@@ -1,6 +1,5 @@
 import type { Caller } from "../api/api.ts"
 import type { Asker } from "../content/world.ts"
-import { isWorkerFile } from "../shared/worker-file.ts"
 import { handTabs } from "./caller-tabs.ts"
 import { ownDocument } from "./own-document.ts"
 import { partOf } from "./part.ts"
@@ -9,15 +8,13 @@ import type { WholePartition } from "./whole-partition.ts"
 
 /** Hands an extension's call what it may reach, and nothing else. */
 export const callerOf = (partition: WholePartition, asker: Asker): Caller => {
-  const { extension, url, content, documentId, isByUser = false } = asker
+  const { extension, url, content, isByUser = false } = asker
   const { worlds, tabs } = partition
   const document = ownDocument(partition, asker)
   const scripts = worlds.scriptsOf(extension)
   return {
     extension,
     url,
-    // A document can give itself that address.
-    isWorker: documentId === undefined && isWorkerFile(url ?? ""),
     content: content && partOf(partition, content),
     document,
     isByUser,

@@ -3,7 +3,7 @@ import { ONLY_BY_USER } from "../shared/only-by-user.ts"
 import type { Sent, Started } from "../shared/sent.ts"
 import type { Setup } from "../shared/setup.ts"
 import { ownAddress } from "../shared/worker-file.ts"
-import { answering, type Call, showErrorsIn } from "./calls.ts"
+import { type Call, showErrorsIn } from "./calls.ts"
 import { reportConsole } from "./console.ts"
 import { serveFavicons } from "./favicons.ts"
 import { makeLine } from "./line.ts"
@@ -136,9 +136,6 @@ const receive = (sent: Sent): Promise<unknown> | undefined => {
       if (!isWorker) return undefined
       started = started.then((told) => ({ ...told, isStorageHeard: true }))
       return started
-    case "Turned":
-      if (isWorker) void call("commands.turned", [sent.mark]).catch(() => {})
-      return undefined
     case "Framed":
       started = started.then((told) => ({ ...told, isFramed: true }))
       return undefined
@@ -172,29 +169,12 @@ const mendRuntime = () => {
   if (!isWorker && chrome.extension) define(chrome.extension, "getViews", viewsOf)
 }
 
-/** Chromium keeps some keys for itself, or for another extension. */
-let areKeysTold: Promise<unknown> = Promise.resolve()
-
-/** Which profile the keys are meant for, only the main process knows. */
-const passKeysOn = ({ commands }: Record<string, Space | undefined>) => {
-  const { onCommand, getAll } = (commands ?? {}) as {
-    onCommand?: { addListener: (listener: (name: string) => void) => void }
-    getAll?: () => Promise<ReadonlyArray<{ readonly name: string; readonly shortcut: string }>>
-  }
-  onCommand?.addListener((name) => void call("commands.pressed", [name]).catch(() => {}))
-  if (getAll && Object.keys(manifest.commands ?? {}).length > 0)
-    areKeysTold = getAll()
-      .then((all) => call("commands.given", [all.flatMap(({ name, shortcut }) => (shortcut ? name : []))]))
-      .catch(() => {})
-}
-
 reportConsole(call, isWorker ? "worker" : "page")
 if (SETUP.isPrivate) {
   keepStorageInMemory(chrome)
   if (chrome.extension) define(chrome.extension, "inIncognitoContext", true)
 }
 tellAccess(chrome, call)
-if (isWorker) passKeysOn(chrome as never)
 if (permissionsOf(manifest).has("favicon")) serveFavicons(call)
 mendRuntime()
 addRuntime(own, hearing)
@@ -204,11 +184,7 @@ fetchWithCookies(call, API.declarativeNetRequest?.needs?.some((one) => permissio
 for (const space of [chrome.tabs, chrome.windows] as ReadonlyArray<Space | undefined>)
   for (const name in space) delete space[name]
 // An offscreen document has nothing but `runtime`.
-if (isWorker || chrome.i18n !== undefined) {
-  signIn = addOwnApi(own)
-  const { commands } = chrome as Record<string, Space | undefined>
-  if (commands) commands.getAll = answering(() => areKeysTold.then(() => call("commands.getAll", [])))
-}
+if (isWorker || chrome.i18n !== undefined) signIn = addOwnApi(own)
 // Whenever an extension is loaded, Chromium puts its own back in those that run, except for what can't be taken away.
 for (const name of [...Object.keys(API), "storage"])
   if (Object.hasOwn(chrome, name)) Object.defineProperty(chrome, name, { configurable: false })

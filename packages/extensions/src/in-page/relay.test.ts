@@ -5,7 +5,7 @@ type Told = readonly [isByUser: boolean, call: readonly [id: number, sender: obj
 
 afterEach(() => vi.useRealTimers())
 
-test("the user's key passes an extension's other calls, and what had to wait isn't the user's any more", async () => {
+test("what the user asked for passes an extension's other calls, and what had to wait isn't the user's any more", async () => {
   vi.useFakeTimers()
   const passed: Array<readonly [name: string, isByUser: boolean]> = []
   const addListener = vi.fn<(listener: Listener) => void>()
@@ -27,15 +27,15 @@ test("the user's key passes an extension's other calls, and what had to wait isn
   call("tabs.query", false, 3_000)
   call("runtime.sendMessage", true)
   await vi.advanceTimersByTimeAsync(500)
-  call("commands.pressed", true)
+  call("permissions.request", true)
   await vi.advanceTimersByTimeAsync(0)
-  expect(passed.at(-1)).toEqual(["commands.pressed", true])
+  expect(passed.at(-1)).toEqual(["permissions.request", true])
   await vi.advanceTimersByTimeAsync(10_000)
   expect(passed.at(-1)).toEqual(["runtime.sendMessage", false])
 
   // Calls of the user's own kind can keep their line long as well.
   call("sidePanel.open", true, 3_000)
-  call("commands.pressed", true)
+  call("permissions.request", true)
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(passed.at(-1)).toEqual(["commands.pressed", false])
+  expect(passed.at(-1)).toEqual(["permissions.request", false])
 })

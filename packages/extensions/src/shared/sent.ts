@@ -51,8 +51,6 @@ export type Sent =
   | { readonly _tag: "TellStorage" }
   /** A page of its own in a frame of a web page listens to messages. */
   | { readonly _tag: "Framed" }
-  /** The user has another page before them. The worker says the mark back. */
-  | { readonly _tag: "Turned"; readonly mark: string }
 
 /** What a part in a web page hears beside. */
 export interface CallAnswer {

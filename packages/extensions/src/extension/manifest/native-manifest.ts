@@ -37,23 +37,6 @@ const KEPT = [
   "storage",
 ]
 
-/** What stands for the toolbar button, which only Chromium's own could have under its name. */
-export const ACTION_COMMAND = "ferrune-action"
-
-/** Chromium takes their keys before any document hears them. */
-const commandsOf = ({ commands = {} }: Manifest): object =>
-  Object.fromEntries(
-    Object.entries(commands)
-      .filter(([, { suggested_key: keys }]) => keys)
-      .map(([name, { suggested_key, description }]) => [
-        name === "_execute_action" ? ACTION_COMMAND : name,
-        {
-          suggested_key: typeof suggested_key === "string" ? { default: suggested_key } : suggested_key,
-          description: description || name,
-        },
-      ]),
-  )
-
 /** An extension with what the user allowed it. */
 export interface Allowed {
   readonly manifest: Manifest
@@ -94,7 +77,6 @@ export const nativeManifest = (allowed: Allowed, place: NativePlace): object => 
     ...Object.fromEntries(KEPT.filter((name) => all[name] !== undefined).map((name) => [name, all[name]])),
     ...nativeRights(allowed),
     key: place.key,
-    commands: commandsOf(manifest),
     background: { service_worker: place.worker, ...(manifest.background?.type === "module" ? { type: "module" } : {}) },
     // All that others say comes by way of us.
     externally_connectable: { ids: [HELPER_ID] },
