@@ -19,6 +19,8 @@ const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
   if (url === "/strict") response.setHeader("content-security-policy", STRICT)
   if (url === "/isolated") response.setHeader("cross-origin-embedder-policy", "require-corp")
   response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
+  const [, next] = url.split("?next=")
+  if (next) response.write(`<script>location = ${JSON.stringify(decodeURIComponent(next))}</script>`)
   if (!url.startsWith("/slow")) response.end()
 }
 const server = createServer(answer)
@@ -321,6 +323,25 @@ test("an extension is told the origin that a document really has", async () => {
       ),
     PATIENCE,
   )
+})
+
+test("what a frame of another site leads itself to doesn't count as the page around it", async () => {
+  const tab = await openPage("/adverts")
+  const leading = (next: string) => `<iframe src="${at(`/advert?next=${next}`, "localhost")}"></iframe>`
+  const frames = `<iframe></iframe><iframe srcdoc="own"></iframe><iframe sandbox srcdoc="letter"></iframe>`
+  await browser.runInPage(
+    tab,
+    `document.body.innerHTML = ${JSON.stringify(frames + leading("data:text/html,advert") + leading("about:blank"))}
+    globalThis.loads = 0
+    for (const frame of [...document.querySelectorAll("iframe")].slice(3)) frame.addEventListener("load", () => loads++)`,
+  )
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "loads")).toBe(2), PATIENCE)
+  const target = `{ tabId: await tabOf("Page /adverts"), allFrames: true }`
+  const found = await inWorker(
+    "Single",
+    `(async () => (await chrome.scripting.executeScript({ target: ${target}, func: () => location.href })).map(({ result }) => result))()`,
+  )
+  expect(found).toEqual([at("/adverts"), "about:blank", "about:srcdoc", "about:srcdoc"])
 })
 
 test("a page's policy binds what strangers add to it, and not what extensions do", async () => {

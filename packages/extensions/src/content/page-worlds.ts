@@ -29,7 +29,7 @@ import { addressOf, earlyScriptOf } from "./early-script.ts"
 import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
 import { beforeFunction } from "./script-text.ts"
-import { shownAddress } from "./shown-address.ts"
+import { addressOfMaker } from "./shown-address.ts"
 import { type Asker, refusalOf, userWorldOf, type World, worldOf } from "./world.ts"
 
 type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
@@ -65,6 +65,8 @@ export const valueOn = async (world: FrameWorld, expression: string): Promise<un
 /** As Chromium sees it. Neither the page's scripts nor the extension's can change what ours read. */
 const ask = async (frame: PageFrame, expression: string): Promise<unknown> =>
   valueOn(await driverWorld(frame), expression)
+
+export const originIn = (frame: PageFrame): Promise<unknown> => unlessGone(ask(frame, "origin"))
 
 export const hasFocus = (frame: PageFrame): Promise<unknown> => ask(frame, "document.hasFocus()")
 
@@ -372,8 +374,8 @@ export class PageWorlds {
       if (isLeft && document.isHere && page.frame) await removeFrame(page.frame.tree, frame)
       return
     }
-    const address = page.frame ? shownAddress(page.frame.tree, frame) : url
-    if (!isSite(address)) return
+    const address = page.frame ? await addressOfMaker(page.frame.tree, frame, originIn) : url
+    if (!isSite(address) || !document.isHere) return
     const isPlain = address === url
     const isTop = frame === page.frame?.tree.main
     await this.#forEach(async (extension, scripts) => {

@@ -7,8 +7,8 @@ import {
   runScript,
   unlessGone,
 } from "@ferrune/platform"
-import { valueOn } from "../content/page-worlds.ts"
-import { shownAddress } from "../content/shown-address.ts"
+import { originIn, valueOn } from "../content/page-worlds.ts"
+import { addressOfMaker, shownAddress } from "../content/shown-address.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { UserStyles } from "./user-styles.ts"
 import type { WholePartition } from "./whole-partition.ts"
@@ -64,6 +64,11 @@ export const handTarget = (
   const isOpen = (page: NativePage, frame: PageFrame): boolean =>
     page.frame !== undefined && extension.reachesPage(page.id, shownAddress(page.frame.tree, frame))
 
+  const isReallyOpen = async (page: NativePage, frame: PageFrame): Promise<boolean> =>
+    page.frame !== undefined &&
+    extension.reachesPage(page.id, await addressOfMaker(page.frame.tree, frame, originIn)) &&
+    isOpen(page, frame)
+
   /** All of them have to be open to the extension if they were named, and the others are left out. */
   const find = (): { readonly page: NativePage; readonly frames: ReadonlyArray<PageFrame> } => {
     const { page } = tabs.get(target.tabId)
@@ -85,7 +90,7 @@ export const handTarget = (
 
   // Whatever takes a document's place while the call is under way gets nothing of it.
   const { page, frames } = find()
-  const chosen = frames.map((frame) => ({ frame, document: frame.document }))
+  const chosen = frames.map((frame) => ({ frame, document: frame.document, isMeant: isReallyOpen(page, frame) }))
 
   /** For those who look at the page with the developer tools: the page itself has a console of its own. */
   const report = (frame: PageFrame, document: PageFrame["document"], cause: unknown): void => {
@@ -94,13 +99,16 @@ export const handTarget = (
   }
 
   /** Gives the last value. What the code needs of the document is at hand before anything waits. */
-  const valueIn = async (frame: PageFrame, { texts, world, isExpression, isImmediate }: Code): Promise<unknown> => {
+  const valueIn = async (
+    { frame, isMeant }: (typeof chosen)[number],
+    { texts, world, isExpression, isImmediate }: Code,
+  ): Promise<unknown> => {
     const { document } = frame
     const user = typeof world === "object" ? world.user : undefined
     const entering =
       world === "Main" ? mainWorld(frame) : worlds.enter(extension, page, frame, user).then((one) => one?.scripts)
     const [place] = await Promise.all([entering, isImmediate ? undefined : document.parsed])
-    if (place === undefined || !document.isHere || !isOpen(page, frame)) return undefined
+    if (place === undefined || !(await isMeant) || !document.isHere || !isOpen(page, frame)) return undefined
     // One that fails keeps the next from nothing.
     const values = texts.map((text) =>
       (isExpression ? valueOn(place, text) : runScript(page, place, text)).catch((cause: unknown) =>
@@ -112,10 +120,11 @@ export const handTarget = (
 
   /** A script that fails has no result, and the others have theirs. */
   const run = async (code: Code): Promise<ReadonlyArray<InjectionResult>> => {
-    const results = chosen.map(async ({ frame, document }) => {
-      const value = document.isHere ? valueIn(frame, code) : undefined
+    const results = chosen.map(async (one) => {
+      const { frame, document, isMeant } = one
+      const value = document.isHere ? valueIn(one, code) : undefined
       const result = await value?.catch((cause: unknown) => report(frame, document, cause))
-      return frame.isRemoved
+      return frame.isRemoved || !(await isMeant)
         ? []
         : [{ frameId: worlds.frameIdOf(page, frame), documentId: document.id, result: result ?? null }]
     })
@@ -128,8 +137,8 @@ export const handTarget = (
   const style = async (text: string, isOfUser: boolean, isShown: boolean): Promise<void> => {
     const css = worlds.addresses.styleForPage(extension, text)
     await Promise.all(
-      chosen.map(async ({ frame, document }) => {
-        if (!document.isHere || !isOpen(page, frame)) return
+      chosen.map(async ({ frame, document, isMeant }) => {
+        if (!(await isMeant) || !document.isHere || !isOpen(page, frame)) return
         if (isOfUser && frame === page.frame?.tree.main)
           return isShown ? userStyles.add(page.frame, css) : userStyles.remove(page.frame, css)
         const world = await worlds.enter(extension, page, frame)
