@@ -51,7 +51,7 @@ const setUp = async () => {
     ID,
     {
       name: "Pages",
-      permissions: ["geolocation", "contextMenus", "scripting"],
+      permissions: ["geolocation", "microphone", "contextMenus", "scripting"],
       host_permissions: ["http://127.0.0.1/*"],
       action: { default_popup: "plain.html" },
       background: { service_worker: "worker.js" },

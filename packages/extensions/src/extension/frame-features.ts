@@ -18,8 +18,9 @@ export const featuresFor = (
 ): ReadonlyArray<string> => {
   const url = `${extension.origin}/`
   const granted = Object.entries(GRANTED).filter(
-    // An extension may also come with the permission for the location.
-    ([name, asked]) => extension.has(name) || (page && handlers.checkPermission?.({ page, url, ...asked })),
+    // An extension may also come with the permission for the location. What it calls the others is no permission at all.
+    ([name, asked]) =>
+      (name === "geolocation" && extension.has(name)) || (page && handlers.checkPermission?.({ page, url, ...asked })),
   )
   return [...(extension.has("clipboardRead") ? ["clipboard-read"] : []), ...granted.map(([name]) => name)]
 }
