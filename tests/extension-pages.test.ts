@@ -85,7 +85,10 @@ const setUp = async () => {
       "raw.html": `<!-- <head> --><!doctype html><title>Raw</title><script src="raw.js"></script>`,
       "raw.js": `chrome.runtime.setUninstallURL?.("${at("left")}")
         fetch("${at("raw")}")
-        onclick = () => open("${at("opened")}")`,
+        onclick = () => {
+          open("${at("opened")}")
+          fetch("${at("clicked")}")
+        }`,
       "large.html": `<body style="margin: 0; width: 800px; height: 600px">`,
       "asking.html": `<title>Asking</title><body><script src="asking.js"></script>`,
       "asking.js": `const inner = document.body.appendChild(document.createElement("iframe")).contentWindow
@@ -363,7 +366,7 @@ test("an extension's page in the background lays nothing over the window, and as
   await browser.until("the page alone", ({ overlay }) => overlay === null)
   expect(told).toBeUndefined()
   await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
-  expect(await questions.press("OK")).toContain("The extension “Pages” saysReally?")
+  expect(await questions.answer("OK")).toContain("The extension “Pages” saysReally?")
   await eventually(() => told, true)
 })
 
@@ -435,12 +438,12 @@ test("what an extension's page opens in a private profile comes to no other one"
   await vi.waitFor(async () => {
     await user.click(700, 200)
     await setTimeout(1_000)
-    expect(asked).toContain("/opened ")
+    expect(asked).toContain("/clicked ")
   }, PATIENCE)
   await setTimeout(1_500)
   await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
   await browser.until("the ordinary profile", ({ profiles }) => profiles.length === 1)
   await setTimeout(2_000)
   expect(asked.filter((one) => /left|opened|middle|search/.test(one) && !one.endsWith(" "))).toEqual([])
-  expect(asked).not.toContain("/left ")
+  expect(asked.filter((one) => /left|opened/.test(one))).toEqual([])
 })

@@ -138,8 +138,8 @@ const ANSWER_ROWS = {
     { secret: 2 },
     3,
   ],
-  "windows.create and remove": [1, "Page small", "The browser's window stays open."],
-  "windows.update of one that the extension opened": [true, true],
+  "windows of its own": ["Page small", true, 1, [true], true, true, "No window with id: it."],
+  "windows.remove": [-2, "The browser's window stays open."],
   "windows.update out of sight": [
     "Invalid value for bounds. Bounds must be at least 50% within visible screen space.",
     true,

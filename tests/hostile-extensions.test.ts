@@ -2,6 +2,7 @@ import { once } from "node:events"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { text } from "node:stream/consumers"
+import { setTimeout } from "node:timers/promises"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
@@ -226,6 +227,17 @@ const placeOpening = () =>
       "hidden.js": `${means()}
         const opened = open("${at("/nothing")}")
         setInterval(() => report("opened", opened.closed ? "closed" : "open"), 100)`,
+      "leaving.html": `<title>Leaving</title><body style="height: 100vh"><script src="leaving.js"></script>`,
+      "leaving.js": `${means()}
+        const leave = () => Promise.all([
+          () => top.close(),
+          () => { top.location = "about:blank" },
+          () => Object.assign(document.createElement("a"), { href: "about:blank", target: "_top" }).click(),
+        ].map(tried))
+        onbeforeunload = (event) => event.preventDefault()
+        onclick = () => leave().then(() => location.reload())
+        const [{ type }] = performance.getEntriesByType("navigation")
+        leave().then(() => report(type, true))`,
     },
   )
 
@@ -274,6 +286,21 @@ test("an extension gets nothing that its user didn't grant, though it keeps the 
 
 test("a window that an extension's hidden document opens closes at once, though it never has an address", async () => {
   await vi.waitFor(() => expect(reports.get("opened")).toBe("closed"), PATIENCE)
+})
+
+test("an extension's page can't close the browser's window, and goes from it alone", async () => {
+  const { extensions } = await browser.until("the extension", (state) => state.extensions.length > 2)
+  const { origin } = extensions.find(({ name }) => name === "Opening")!
+  await browser.send({ _tag: "OpenTab", input: `${origin}/leaving.html` })
+  await told("navigate")
+  const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Leaving"))
+  await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title === "Leaving")!.id })
+  await vi.waitFor(async () => {
+    await userOf(() => browser).click(700, 400)
+    await setTimeout(500)
+    expect(reports.get("reload")).toBe(true)
+  }, PAUSING)
+  expect((await browser.state()).tabs.map(({ title }) => title)).toContain("Leaving")
 })
 
 const openPage = async (path: string, host?: string) => {

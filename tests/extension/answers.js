@@ -75,27 +75,40 @@ export const answerChecks = {
     const refusal = await failure(chrome.windows.update(before.id, { left: -5000 }))
     return [refusal, (await chrome.windows.getCurrent()).left === before.left]
   },
-  "windows.create and remove": async ({ tab }) => {
+  "windows of its own": async ({ tab }) => {
+    const current = await chrome.windows.getCurrent()
     const { id, tabs } = await chrome.windows.create({ url: new URL("/small", tab.url).href, type: "popup" })
-    const { title } = await complete(tabs[0].id)
-    await chrome.windows.remove(id)
-    return [tabs.length, title, await failure(chrome.windows.remove(id))]
+    const { title, windowId } = await complete(tabs[0].id)
+    const found = await chrome.tabs.query({ windowId: id })
+    const popups = await chrome.windows.getAll({ windowTypes: ["popup"] })
+    await chrome.windows.update(id, { width: 720, height: 600 })
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    const { width, height } = await chrome.windows.getCurrent()
+    await chrome.windows.update(current.id, { width: width - 40 })
+    await until(async () => (await chrome.windows.getCurrent()).width === width - 40)
+    await chrome.windows.update(current.id, { width })
+    const removed = new Promise((resolve) => chrome.windows.onRemoved.addListener(resolve))
+    await chrome.tabs.remove(tabs[0].id)
+    return [
+      title,
+      windowId === id && id !== current.id,
+      found.length,
+      popups.map((popup) => popup.id === id),
+      width === current.width && height === current.height,
+      (await removed) === id,
+      (await failure(chrome.windows.get(id))).replace(id, "it"),
+    ]
   },
-  "windows.update of one that the extension opened": async ({ tab }) => {
-    const size = async () => {
-      const { width, height } = await chrome.windows.getCurrent()
-      return `${width} ${height}`
-    }
-    const before = await size()
-    const { id } = await chrome.windows.create({ url: new URL("/small", tab.url).href, type: "popup" })
-    const resize = async () => {
-      await chrome.windows.update(id, { width: 720, height: 600 })
-      await new Promise((resolve) => setTimeout(resolve, 500))
-      return (await size()) === before
-    }
-    const whileOpen = await resize()
+  "windows.remove": async ({ tab }) => {
+    const { id } = await chrome.windows.create({ url: ["/one", "/two"].map((path) => new URL(path, tab.url).href) })
+    const before = (await chrome.tabs.query({})).length
     await chrome.windows.remove(id)
-    return [whileOpen, await resize()]
+    const left = await until(async () => {
+      const { length } = await chrome.tabs.query({})
+      return length < before - 1 && length - before
+    })
+    const current = await chrome.windows.getCurrent()
+    return [left, await failure(chrome.windows.remove(current.id))]
   },
   "windows.create with a tab": async ({ tab }) => {
     const { id } = await chrome.tabs.create({ url: new URL("/moving", tab.url).href })

@@ -512,7 +512,7 @@ const ARGUMENTS = {
       ),
     ),
   ),
-  "windows.create": tuple(maybe(options({ url: either(text, texts), tabId: integer, incognito: flag }))),
+  "windows.create": tuple(maybe(options({ url: either(text, texts), tabId: integer, incognito: flag, type: text }))),
   "windows.get": tuple(integer, maybe(windowDetails)),
   "windows.getAll": tuple(maybe(windowDetails)),
   "windows.getCurrent": tuple(maybe(windowDetails)),

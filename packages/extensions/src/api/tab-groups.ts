@@ -2,7 +2,7 @@ import type { SidebarGroup } from "@ferrune/engine"
 import type { PartitionContext } from "../gate/partition-context.ts"
 import { MAIN_WINDOW } from "../gate/window-id.ts"
 import type { ApiFunctions } from "./api.ts"
-import { checkWindow } from "./tabs.ts"
+import { windowOf } from "./tabs.ts"
 
 interface Patch {
   readonly title?: string
@@ -54,16 +54,16 @@ export const tabGroupsApi = ({ profile, groupIdOf }: PartitionContext): ApiFunct
   }
 
   return {
-    "tabs.group": ({ tabs }, { tabIds, groupId, createProperties }: Grouping) => {
-      checkWindow(createProperties?.windowId)
+    "tabs.group": (caller, { tabIds, groupId, createProperties }: Grouping) => {
+      windowOf(caller, createProperties?.windowId)
       const ids = [tabIds].flat()
       if (ids.length === 0) throw new Error("At least one tab is needed for a group.")
-      return tabs.group(ids, typeof groupId === "number" ? find(groupId).id : undefined)
+      return caller.tabs.group(ids, typeof groupId === "number" ? find(groupId).id : undefined)
     },
     "tabs.ungroup": ({ tabs }, ids: number | ReadonlyArray<number>) => tabs.ungroup([ids].flat()),
     "tabGroups.get": (_, id: number) => describe(find(id)),
-    "tabGroups.query": (_, { windowId, ...query }: Query = {}) => {
-      checkWindow(windowId)
+    "tabGroups.query": (caller, { windowId, ...query }: Query = {}) => {
+      windowOf(caller, windowId)
       const wanted = Object.entries(query).filter(([, value]) => value !== undefined && value !== null)
       return groups
         .list()
@@ -80,8 +80,8 @@ export const tabGroupsApi = ({ profile, groupIdOf }: PartitionContext): ApiFunct
       })
       return describe(find(id))
     },
-    "tabGroups.move": (_, id: number, { index, windowId }: { index: number; windowId?: number }) => {
-      checkWindow(windowId)
+    "tabGroups.move": (caller, id: number, { index, windowId }: { index: number; windowId?: number }) => {
+      windowOf(caller, windowId)
       groups.move(find(id).id, index === -1 ? Number.POSITIVE_INFINITY : index)
       return describe(find(id))
     },

@@ -49,10 +49,12 @@ interface ZoomSettings {
 type Ids = number | ReadonlyArray<number>
 
 const WINDOW_OF_CALLER = -2
-const isThisWindow = (id: number | undefined) => id === undefined || id === MAIN_WINDOW || id === WINDOW_OF_CALLER
 
-export const checkWindow = (id: number | undefined): void => {
-  if (!isThisWindow(id)) throw new Error(`No window with id: ${id}.`)
+/** Fails when the extension knows none of that number. Without one it is the window of the calling page. */
+export const windowOf = ({ extension, tabs }: Caller, id: number = WINDOW_OF_CALLER): number => {
+  if (id === WINDOW_OF_CALLER) return extension.windows.of(tabs.own()?.id)
+  if (id !== MAIN_WINDOW && extension.windows.get(id) === undefined) throw new Error(`No window with id: ${id}.`)
+  return id
 }
 
 /** The extension's own pages may be named without their origin. */
@@ -64,14 +66,14 @@ export const resolveUrl = ({ extension }: Caller, url: string): string => {
   return address
 }
 
-const isWanted = (query: Query, tab: Tab): boolean => {
+const isWanted = (caller: Caller, query: Query, tab: Tab): boolean => {
   const wanted = Object.entries(query)
   if (wanted.length === 0) return true
   const seen = tab.tell() as Readonly<Record<string, unknown>>
   const tests: Readonly<Record<string, (value: never) => boolean>> = {
     currentWindow: (value: boolean) => value,
     lastFocusedWindow: (value: boolean) => value,
-    windowId: isThisWindow,
+    windowId: (value: number) => windowOf(caller, value) === seen.windowId,
     windowType: (value: string) => value === "normal",
     muted: (value: boolean) => (seen.mutedInfo as { muted: boolean }).muted === value,
     title: (value: string) => typeof seen.title === "string" && matchesGlob(value, seen.title),
@@ -106,15 +108,16 @@ interface PictureOptions {
 export const TABS_API: ApiFunctions = {
   "tabs.get": ({ tabs }, id: number) => tabs.get(id).tell(),
   "tabs.getCurrent": ({ tabs }) => tabs.own()?.tell(),
-  "tabs.query": ({ tabs }, query: Query = {}) => {
+  "tabs.query": (caller, query: Query = {}) => {
+    const { tabs } = caller
     const damaged = [query.url ?? []].flat().find((pattern) => !isPattern(pattern))
     if (damaged !== undefined) throw new Error(`Invalid url pattern '${damaged}'`)
     const from = query.currentWindow || query.lastFocusedWindow ? tabs.inFront() : tabs.listed()
-    return from.filter((tab) => isWanted(query, tab)).map((tab) => tab.tell())
+    return from.filter((tab) => isWanted(caller, query, tab)).map((tab) => tab.tell())
   },
   "tabs.create": (caller, wanted: New = {}) => {
     const { url = "about:blank", active: isActive = wanted.selected ?? true, index, pinned, openerTabId } = wanted
-    checkWindow(wanted.windowId)
+    windowOf(caller, wanted.windowId)
     const address = resolveUrl(caller, url)
     const opener = typeof openerTabId === "number" ? caller.tabs.get(openerTabId) : undefined
     const tab = caller.tabs.open(address, isActive)
@@ -130,8 +133,9 @@ export const TABS_API: ApiFunctions = {
   "tabs.remove": ({ tabs }, ids: Ids) => {
     for (const tab of [ids].flat().map((id) => tabs.get(id))) tab.close()
   },
-  "tabs.move": ({ tabs }, ids: Ids, { index, windowId }: { index: number; windowId?: number }) => {
-    checkWindow(windowId)
+  "tabs.move": (caller, ids: Ids, { index, windowId }: { index: number; windowId?: number }) => {
+    const { tabs } = caller
+    windowOf(caller, windowId)
     if (!Number.isInteger(index) || index < -1) throw new Error("Invalid value for index.")
     const moving = [ids].flat().map((id) => tabs.get(id))
     for (const [at, tab] of moving.entries()) tab.move(index === -1 ? -1 : index + at)
@@ -156,8 +160,9 @@ export const TABS_API: ApiFunctions = {
   "tabs.goForward": ({ tabs }, id?: number) => {
     if (!tabs.named(id).step(1)) throw new Error("Cannot find a next page in history.")
   },
-  "tabs.highlight": ({ tabs }, { tabs: places, windowId }: { tabs: Ids; windowId?: number }) => {
-    checkWindow(windowId)
+  "tabs.highlight": (caller, { tabs: places, windowId }: { tabs: Ids; windowId?: number }) => {
+    const { tabs } = caller
+    windowOf(caller, windowId)
     const [index = -1] = [places].flat()
     const tab = tabs.listed()[index]
     if (tab === undefined) throw new Error(`No tab at index: ${index}.`)

@@ -40,6 +40,15 @@ export const makeTabEvents = (
     for (const extension of all()) extension.tell(event, ...args)
   }
 
+  const tellClosed = (tabId: number, isAlone: boolean) => {
+    for (const extension of all()) {
+      const windowId = extension.windows.of(tabId)
+      const isLast = extension.windows.lose(tabId)
+      extension.tell("tabs.onRemoved", tabId, { windowId, isWindowClosing: isLast || isAlone })
+      if (isLast) extension.tell("windows.onRemoved", windowId)
+    }
+  }
+
   const tellUpdate = (tab: ExtensionTab, change: TabChange) => {
     const { url: _, title: __, favIconUrl: ___, ...open } = change
     for (const extension of all()) {
@@ -68,8 +77,11 @@ export const makeTabEvents = (
     heard.activated()
     const tabId = now === null ? undefined : tabs.ofRow(now)?.id
     if (tabId === undefined) return
-    tell("tabs.onActivated", { tabId, windowId: MAIN_WINDOW })
-    tell("tabs.onHighlighted", { tabIds: [tabId], windowId: MAIN_WINDOW })
+    for (const extension of all()) {
+      const windowId = extension.windows.of(tabId)
+      extension.tell("tabs.onActivated", { tabId, windowId })
+      extension.tell("tabs.onHighlighted", { tabIds: [tabId], windowId })
+    }
   }
 
   const tellOfCreated = (before: ReadonlyMap<string, Told>, now: ReadonlyMap<string, Told>) => {
@@ -88,7 +100,7 @@ export const makeTabEvents = (
       tabs.forget(row)
       // It has a window of its own now.
       if (tabs.find(id)) continue
-      tell("tabs.onRemoved", id, { windowId: MAIN_WINDOW, isWindowClosing: false })
+      tellClosed(id, false)
     }
   }
 
@@ -125,7 +137,7 @@ export const makeTabEvents = (
     tellUpdate(tab, change)
   })
   tabs.on("gone", (page) => {
-    if (tabs.moved.has(page)) tell("tabs.onRemoved", page.tabId, { windowId: MAIN_WINDOW, isWindowClosing: true })
+    if (tabs.moved.has(page)) tellClosed(page.tabId, true)
   })
   tabs.on("zoomed", ({ tab, from, to }) => {
     if (tab.row === undefined) return

@@ -11,6 +11,7 @@ import { localesFor, localized, manifestName, parseMessages } from "./manifest/d
 import { idOfKey } from "./manifest/identity.ts"
 import { readMessagesIn } from "./manifest/messages.ts"
 import { nativeRights } from "./manifest/native-manifest.ts"
+import { OwnWindows } from "./own-windows.ts"
 
 interface ExtensionPlace {
   /** The id that the store and the user know. */
@@ -51,6 +52,7 @@ export class LoadedExtension {
   readonly version: string
   readonly kept: KeptState
   readonly action: ActionState
+  readonly windows = new OwnWindows()
   /** Stands for it where web pages load its files. New each time, so that no page finds out by guessing who is installed. */
   readonly alias = idOfKey(randomBytes(32))
   /** The events that any of its contexts has listened to. */

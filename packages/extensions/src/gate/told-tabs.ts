@@ -35,7 +35,7 @@ export const tellTab = (tabs: Tabs, tab: ExtensionTab, extension: LoadedExtensio
   return {
     id,
     index,
-    windowId: MAIN_WINDOW,
+    windowId: extension.windows.of(id),
     active: isActive,
     highlighted: isActive,
     selected: isActive,

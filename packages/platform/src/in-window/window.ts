@@ -80,8 +80,15 @@ watchFocus(window)
 watchTyping(window)
 takeKeys((key) => emit("window.key", key))
 
+/** The question reaches the main process at once. */
+const ASKED_WITHIN_MS = 1_000
+let askedAt = Number.NEGATIVE_INFINITY
+
 // Chromium asks this question in place of the main process, which answers it before the user sees it.
-addEventListener("beforeunload", (event) => event.preventDefault())
+addEventListener("beforeunload", (event) => {
+  askedAt = performance.now()
+  event.preventDefault()
+})
 
 /** Chromium doesn't paint at all what can't be seen, as on a locked screen. */
 const PAINTS_WITHIN_MS = 300
@@ -101,6 +108,7 @@ const grow = async ({ width, height }: { width: number; height: number }): Promi
 
 export const functions = register({
   "window.grow": grow,
+  "window.isLeaving": () => performance.now() < askedAt + ASKED_WITHIN_MS,
   "window.open": ({ title, ...limits }: { width: number; height: number; title?: string }) => {
     minimum = limits
     if (title !== undefined) document.title = title

@@ -1,3 +1,4 @@
+import { FRAMING } from "../../shared/manifest.ts"
 import { focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
 import { isBuried } from "../covering.ts"
 import { emit, register } from "../registry.ts"
@@ -27,6 +28,9 @@ const MOST = { width: 800, height: 600 }
 const LEAST = 25
 const CHECK_MS = 100
 
+/** Like our own files, none of these pages can close the window, lead it elsewhere or open another. */
+const SANDBOX = `${FRAMING.sandbox} allow-pointer-lock allow-presentation allow-storage-access-by-user-activation`
+
 const look = new CSSStyleSheet()
 look.replaceSync(`
   .extension-page { position: fixed; border: 0; background: #fff; color-scheme: normal; }
@@ -39,7 +43,7 @@ look.replaceSync(`
 document.adoptedStyleSheets.push(look)
 
 const makeFrame = (name: string, { url, features }: Shown, className: string): HTMLIFrameElement => {
-  const frame = Object.assign(document.createElement("iframe"), { name, className, src: url })
+  const frame = Object.assign(document.createElement("iframe"), { name, className, sandbox: SANDBOX, src: url })
   frame.allow = [...features, "clipboard-write", "autoplay", "focus-without-user-activation 'none'"].join("; ")
   return frame
 }
