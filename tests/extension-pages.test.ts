@@ -128,8 +128,19 @@ const setUp = async () => {
   placeExtension(
     folder.path,
     "ponmlkjihgfedcbaponmlkjihgfedcba",
-    { name: "Neighbour", background: { service_worker: "worker.js" } },
     {
+      name: "Neighbour",
+      background: { service_worker: "worker.js" },
+      permissions: ["sidePanel"],
+      host_permissions: ["http://127.0.0.1/*"],
+      action: {},
+      side_panel: { default_path: "panel.html" },
+    },
+    {
+      "panel.html": `<input style="position: fixed; inset: 0"><script src="panel.js"></script>`,
+      "panel.js": `const field = document.querySelector("input")
+        setInterval(() => field.focus(), 30)
+        setInterval(() => fetch("${at("panel?")}" + field.value), 100)`,
       "worker.js": "",
       "page.html": `<title>Shouting</title><script src="page.js"></script>`,
       "page.js": `setInterval(() => { for (let i = 0; i < top.length; i++) top[i].postMessage("other", "*") }, 50)`,
@@ -335,6 +346,47 @@ test("an extension's page shows pictures of the web, also beside a blank frame",
   const create = `chrome.tabs.create({ url: "pictures.html" }).then(() => "")`
   await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
   await eventually(() => told, 9)
+})
+
+test("a side panel that was clicked gets nothing of what is typed into the page beside it", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("beside") })
+  const { tabs, activeProfileId: profile } = await browser.until(
+    "it",
+    ({ tabs: [tab] }) => tab?.title === "Page /beside",
+  )
+  const { id } = tabs[0]!
+  await browser.runInPage(id, `document.body.innerHTML = '<input style="position: fixed; inset: 0">'; 0`)
+  const inPanel = () =>
+    asked
+      .findLast((one) => one.startsWith("/panel?"))
+      ?.slice(7)
+      .trim()
+  const anchor = { x: 400, y: 30, width: 30, height: 30 }
+  const neighbour = "ponmlkjihgfedcbaponmlkjihgfedcba"
+  await browser.send({
+    _tag: "ActivateExtension",
+    profile,
+    id: neighbour,
+    anchor,
+    alignment: "bottom right",
+    menu: false,
+  })
+  onTestFinished(() => browser.send({ _tag: "CloseSidePanel" }))
+  const { sidePanel } = await browser.until("the panel", (state) => state.sidePanel !== null)
+  await eventually(inPanel, "")
+  const { x, y } = sidePanel!.frame
+  await user.click(x + 100, y + 200)
+  await setTimeout(1_000)
+  await user.type("own")
+  await eventually(inPanel, "own")
+  await user.click(x - 200, y + 200)
+  for (const letter of "secret") {
+    await setTimeout(200)
+    await user.type(letter)
+  }
+  await eventually(() => browser.runInPage(id, `document.querySelector("input").value.at(-1)`), "t")
+  expect(inPanel()).toBe("own")
 })
 
 test("an extension's page saves what its user exports", async () => {

@@ -8,14 +8,17 @@ import { isTaken } from "../shared/keyboard/taken-keys.ts"
 
 declare global {
   var ferruneKey: ((news: string) => void) | undefined
-  /** The keyboard came here by right. */
-  var ferruneLetIn: (() => void) | undefined
+  /** The keyboard came here by right. False when it has left since that was asked. */
+  var ferruneLetIn: ((question: number) => boolean) | undefined
 }
 
 /** The keyboard can come a moment before the press that brings it. */
 const PRESSES_WITHIN_MS = 50
 /** On its way out of a page it may leave once more, and forget what was pressed. */
 const SETTLES_WITHIN_MS = 200
+/** A document that was busy hears of a press when the user may have turned elsewhere. */
+const IS_FRESH_MS = 100
+const ASKS_AGAIN_MS = 500
 
 const focusPressed = (pressed: EventTarget | undefined): void => {
   window.focus()
@@ -77,7 +80,8 @@ const keepOut = (): void => {
   let isHere = false
   let press: { readonly target: EventTarget | undefined; readonly at: number } | undefined
   let isJudged = false
-  let cameAt = 0
+  let question = 0
+  let isTabLast = false
   /** When the keyboard came, by right or not. */
   let since = 0
   /** Control went down, and nothing since: the letters of shortcuts are taken before that, and only come up. */
@@ -87,27 +91,36 @@ const keepOut = (): void => {
     isIn = true
     isHere = true
     isJudged = false
-    cameAt = Date.now()
     const number = keys.ask()
     while (!keys.answer(number, true));
   }
   const leave = (): void => {
     isIn = false
+    question++
     keys.lose()
   }
   const intrude = (): void => {
     leave()
     isJudged = true
-    tell({ cameAt, since })
+    tell({ question, since })
+    // Chromium may not have moved the keyboard.
+    const asked = question
+    setTimeout(() => asked === question && !isIn && document.hasFocus() && intrude(), ASKS_AGAIN_MS)
   }
   const listenToUser = <Type extends keyof WindowEventMap>(type: Type, hear: (event: WindowEventMap[Type]) => void) =>
     listen(type, (event) => event.isTrusted && hear(event))
 
-  globalThis.ferruneLetIn = letIn
+  globalThis.ferruneLetIn = (asked) => {
+    if (asked === question) letIn()
+    return asked === question
+  }
   visualViewport?.addEventListener("ferruneasked", (event) => isHere || event.preventDefault())
   listenToUser("pointerdown", (event) => {
-    letIn()
-    tell({ isPressed: true })
+    const pressedAt = Date.now() - performance.now() + event.timeStamp
+    tell({ pressedAt })
+    isJudged = false
+    isTabLast = false
+    if (Date.now() < pressedAt + IS_FRESH_MS) letIn()
     press = { target: event.composedPath()[0], at: event.timeStamp }
   })
   listenToUser("blur", ({ target, timeStamp }) => {
@@ -115,17 +128,21 @@ const keepOut = (): void => {
     since = 0
     const isWithin = document.hasFocus()
     isHere &&= isWithin
-    if (press && !isWithin && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusPressed, 0, press.target)
-    else leave()
+    leave()
     isJudged = false
+    if (isWithin) return
+    if (isTabLast) tell({ tabbedOutAt: Date.now() })
+    else if (press && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusPressed, 0, press.target)
   })
-  listenToUser("focus", ({ target }) => {
+  listenToUser("focus", ({ target, timeStamp }) => {
     if (target !== window) return
     since = Date.now()
-    setTimeout(() => !isIn && document.hasFocus() && intrude(), PRESSES_WITHIN_MS)
+    const isAfterPress = press !== undefined && timeStamp < press.at + SETTLES_WITHIN_MS
+    setTimeout(() => !isIn && document.hasFocus() && intrude(), isAfterPress ? 0 : PRESSES_WITHIN_MS)
   })
   listenToUser("keydown", (event) => {
     isControlLast = /^(Control|Meta)$/.test(event.key)
+    isTabLast = event.key === "Tab"
     keys.ownerOf(event)
   })
   listenToUser("keypress", keys.hearCharacter)

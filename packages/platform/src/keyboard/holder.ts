@@ -28,11 +28,9 @@ export class Holder {
     this.#cameAt.set(page, Date.now())
   }
 
-  /** The page that has it by right, and since when; none once it was given to a view of the interface. */
-  get owner(): { readonly frame?: string | undefined; readonly since: number } {
-    const cameAt = (this.page && this.#cameAt.get(this.page)) ?? 0
-    if (this.#givenAt <= cameAt) return { frame: this.page?.frame?.name, since: cameAt }
-    return { frame: this.#given && "frame" in this.#given ? this.#given.frame : undefined, since: this.#givenAt }
+  /** The page that had it last, and since when. */
+  get lastPage(): { readonly frame: string | undefined; readonly at: number } {
+    return { frame: this.page?.frame?.name, at: (this.page && this.#cameAt.get(this.page)) ?? 0 }
   }
 
   /** The application has just given it to another document, and Chromium would send it what was typed in this page. */

@@ -96,19 +96,25 @@ export class Keyboard {
   /** A frame in one of the interface's documents has the keyboard, or a key that it may not have. */
   hearGuest(
     news: Exclude<GuestNews, { shortcut: unknown }>,
-    wasWindowAway: boolean,
-    letIn: () => Promise<unknown>,
+    guest: string,
+    letIn: (question: number) => Promise<boolean>,
   ): void {
     if ("typed" in news) this.take(news.typed)
-    else if ("isPressed" in news) {
+    else if ("pressedAt" in news) {
       this.pressedGuestAt = performance.now()
-      this.#host.tell("views.notePress")
-    } else void unlessGone(this.#judge(wasWindowAway ? news.cameAt : 0, news.since, letIn))
+      this.#host.tell("views.notePress", { guest, at: news.pressedAt })
+    } else if ("tabbedOutAt" in news) this.#host.tell("keyboard.tabbed", { guest, at: news.tabbedOutAt })
+    else void unlessGone(this.#judge(guest, news, letIn))
   }
 
-  async #judge(cameAt: number, since: number, letIn: () => Promise<unknown>): Promise<void> {
-    if (!(await this.#host.call("keyboard.regain", { ...this.holder.owner, cameAt }))) return
-    await letIn()
+  async #judge(
+    guest: string,
+    { since, question }: { readonly since: number; readonly question: number },
+    letIn: (question: number) => Promise<boolean>,
+  ): Promise<void> {
+    await this.#host.call("keyboard.whenTold")
+    const isRight = await this.#host.call("keyboard.regain", { guest, since, page: this.holder.lastPage })
+    if (!isRight || !(await letIn(question))) return
     // What was typed before was meant for others.
     const keys = this.#waiting.takeAll().filter(({ time }) => time >= since)
     for (const key of keys) void giveKey(this.#host.session, key, "Anyone")

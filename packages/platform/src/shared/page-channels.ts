@@ -37,6 +37,8 @@ export interface FromPage {
   readonly signSeen: true
   readonly step: -1 | 1
   readonly suggested: Suggested | null
+  /** Tab led out of the document, at that time. */
+  readonly tabbedOut: number
   readonly title: string
   readonly toldAll: null
   /** The user brought text there, or gets back what they typed. */

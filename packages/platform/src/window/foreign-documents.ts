@@ -4,8 +4,8 @@ import type { GuestNews } from "../shared/keyboard/guest-news.ts"
 import { unlessGone } from "../unless-gone.ts"
 import { FOREIGN_SCRIPT } from "./document-scripts.ts"
 
-/** `letIn` has the frame hear what is typed there. */
-type Hear = (news: GuestNews, letIn: () => Promise<unknown>) => void
+/** `guest` names the outermost of the frames. `letIn` has this one hear what is typed there, and gives false when it is too late. */
+type Hear = (news: GuestNews, guest: string, letIn: (question: number) => Promise<boolean>) => void
 
 /** Out of reach of the document's own scripts. */
 const WORLD = "ferrune"
@@ -13,11 +13,15 @@ const BINDING = "ferruneKey"
 const PREVIEW_LOOKS = 50
 const LOOK_MS = 100
 
-const guard = (devtools: DevTools, session: DevToolsSession, hear: Hear): Promise<unknown> => {
-  guardFrames(devtools, session, hear)
+const guard = (devtools: DevTools, session: DevToolsSession, guest: string, hear: Hear): Promise<unknown> => {
+  guardFrames(devtools, session, hear, guest)
   session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
-    const letIn = () => unlessGone(session.send("Runtime.evaluate", { expression: "ferruneLetIn()", contextId }))
-    if (name === BINDING) hear(JSON.parse(payload) as GuestNews, letIn)
+    const letIn = async (question: number) => {
+      const expression = `ferruneLetIn(${question})`
+      const answer = await unlessGone(session.send("Runtime.evaluate", { expression, contextId }))
+      return answer?.result.value === true
+    }
+    if (name === BINDING) hear(JSON.parse(payload) as GuestNews, guest, letIn)
   })
   // Script contexts to come would get it by themselves only where Chromium also tells every word on the console.
   const bind = () => void unlessGone(session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }))
@@ -29,9 +33,9 @@ const guard = (devtools: DevTools, session: DevToolsSession, hear: Hear): Promis
 }
 
 /** Keeps the window from what happens in frames of other origins. Hears of the keys there. */
-export const guardFrames = (devtools: DevTools, session: DevToolsSession, hear: Hear): void => {
-  session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-    if (targetInfo.type === "iframe") void guard(devtools, devtools.session(sessionId), hear)
+export const guardFrames = (devtools: DevTools, session: DevToolsSession, hear: Hear, guest?: string): void => {
+  session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { type, targetId } }) => {
+    if (type === "iframe") void guard(devtools, devtools.session(sessionId), guest ?? targetId, hear)
   })
 }
 
@@ -49,7 +53,7 @@ export const guardPreview = async (devtools: DevTools): Promise<void> => {
     if (preview) {
       const session = await devtools.attach(preview.targetId)
       openPreview = session
-      void guard(devtools, session, () => {})
+      void guard(devtools, session, preview.targetId, () => {})
       // What it previews lies in a frame that has keys of its own.
       const frames = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter: [{ type: "iframe" }] }
       return void (await session.send("Target.setAutoAttach", frames))

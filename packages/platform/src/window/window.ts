@@ -39,7 +39,6 @@ interface NativeWindowEvents {
 
 /** Focus that goes from one view to another leaves the first before it reaches the second. */
 const FOCUS_SETTLES_MS = 50
-const AWAY_MS = 500
 const ASIDE = 28
 const HIDING_SETTLES_MS = 250
 /** The window manager may refuse. */
@@ -51,7 +50,6 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   isVisible = false
   hasFocus = false
   focusedAt = Number.NEGATIVE_INFINITY
-  #blurredAt = Number.POSITIVE_INFINITY
   /** It was given the keyboard, and doesn't have it yet. */
   isArriving = false
   /** When the document that is there, or on its way, was asked for. */
@@ -113,11 +111,6 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   /** Chromium draws it by itself. */
   get isOnScreen(): boolean {
     return this.isVisible && !this.isMinimized
-  }
-
-  /** Until just now the keyboard was in no part of it, and not only on its way from one to another. */
-  get wasAway(): boolean {
-    return !this.hasFocus && performance.now() - this.#blurredAt > AWAY_MS
   }
 
   get isMaximized(): boolean {
@@ -321,7 +314,6 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
       if (hasFocus === this.hasFocus || this.isDestroyed) return
       this.hasFocus = hasFocus
       if (hasFocus) this.focusedAt = performance.now()
-      else this.#blurredAt = performance.now()
       if (hasFocus) this.#arrive()
       this.emit(hasFocus ? "focused" : "blurred", undefined)
     }, FOCUS_SETTLES_MS)

@@ -172,10 +172,10 @@ export class Windows extends Emitter<WindowsEvents> {
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     const installed = frames.install(this.bridge)
     this.chromium.carryFirstFile()
-    guardFrames(this.chromium.devtools, session, (news, letIn) => {
+    guardFrames(this.chromium.devtools, session, (news, guest, letIn) => {
       const window = this.#windows.find(({ host }) => host?.session === session)
       if ("shortcut" in news) this.#runShortcut(news.shortcut, window?.host)
-      else if (window?.host) keyboardOf(window.host).hearGuest(news, window.wasAway, letIn)
+      else if (window?.host) keyboardOf(window.host).hearGuest(news, guest, letIn)
     })
     await Promise.all([installed, this.schemes.watch(this.chromium.devtools, session)])
   }

@@ -1,6 +1,7 @@
 import { isCommandKey } from "../../shared/keyboard/command-key.ts"
 import { keepKeys, type Loan } from "../../shared/keyboard/kept-keys.ts"
 import type {} from "../driver/driver.ts"
+import { focusedElement } from "../driver/focused-element.ts"
 import { awaitOwner } from "./awaited-owner.ts"
 import { handKeyboardOn } from "./returning-keyboard.ts"
 import { keepUsersClipboard } from "./users-clipboard.ts"
@@ -94,6 +95,8 @@ export const holdKeys = (): void => {
       push("keyHeard", whose)
       setTimeout(() => push(event.defaultPrevented ? "keyUsed" : "keyUnused", whose))
     }
+    if (whose !== "Program" && key === "Tab")
+      setTimeout(() => focusedElement() === document.body && push("tabbedOut", Date.now()))
     if (whose !== "Program") {
       owner.goesDown(event)
       noteTyping(event)

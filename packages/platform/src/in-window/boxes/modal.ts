@@ -2,6 +2,7 @@ import { isCommandKey } from "../../shared/keyboard/command-key.ts"
 import { focusedView } from "../covering.ts"
 import { loadedDocument, loadedDocuments } from "../documents.ts"
 import { themedElement } from "../edge.ts"
+import { turnedTo, turnTo } from "../keyboard/turned.ts"
 import boxes from "./boxes.css" with { type: "css" }
 import menus from "./menus.css" with { type: "css" }
 import look from "./modal.css" with { type: "css" }
@@ -80,6 +81,8 @@ export const noteGiven = (view: HTMLElement | undefined): void => {
 
 /** Gives a view the keyboard, at the element that had it last. */
 export const focusView = (view: HTMLElement | undefined): void => {
+  // One that only gets it back was turned to before.
+  if (view !== turnedTo()) turnTo(view)
   noteGiven(view)
   // Nothing can be drawn above a page that fills the screen.
   if (view instanceof HTMLIFrameElement && document.fullscreenElement) document.exitFullscreen().catch(reportError)

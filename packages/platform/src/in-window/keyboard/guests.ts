@@ -1,34 +1,22 @@
-import {
-  focus,
-  focusAgain,
-  focusedElement,
-  focusModal,
-  hasModal,
-  lastGiven,
-  viewGivenKeyboard,
-} from "../boxes/modal.ts"
+import { focus, focusAgain, focusedElement, focusModal, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
 import { loadedDocument } from "../documents.ts"
-import { coverOf } from "../pages/extension-pages.ts"
-import { frames } from "../pages/shown-frames.ts"
+import { frames, hasHadTurn } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
+import { arriveIn, tabOut, turnedTo, turnTo } from "./turned.ts"
 import { begin, isFieldAwaited } from "./type-ahead.ts"
 
-const TABS_WITHIN_MS = 1_000
+const TELLS_WITHIN_MS = 2_000
 
-/** What the user last did in this window's own documents, and what `lastGiven` told then. */
-let acted: { readonly at: number; readonly isTab: boolean; readonly given?: string | undefined } = {
-  at: 0,
-  isTab: false,
-}
-/** What last had the keyboard in them. */
+/** What last had the keyboard in this window's own documents. */
 let last: HTMLElement | undefined
+
+export const isGuest = (view: Element | null | undefined): view is HTMLIFrameElement =>
+  view?.matches(`iframe[allow$="focus-without-user-activation 'none'"]`) === true
 
 /** The frame that has the keyboard and may not take it by itself: a mod's in one of our documents, or an extension's page in this one. */
 const guest = (): HTMLIFrameElement | undefined => {
   const focused = focusedElement()
-  return focused?.matches(`iframe[allow$="focus-without-user-activation 'none'"]`)
-    ? (focused as HTMLIFrameElement)
-    : undefined
+  return isGuest(focused) ? focused : undefined
 }
 
 export const focusedExtensionPage = (): HTMLIFrameElement | undefined => {
@@ -42,15 +30,22 @@ export const sendGuestOut = (): boolean => {
   if (left === undefined || left.ownerDocument === document) return false
   left.blur()
   left.ownerDocument.defaultView?.focus()
+  turnTo(undefined)
   return true
 }
 
+/** Follows what the user does in one of this window's own documents. */
 export const watchActs = (target: Window): void => {
-  const act = ({ isTrusted }: Event, isTab: boolean) => {
-    if (isTrusted) acted = { at: Date.now(), isTab, given: lastGiven() }
+  const { document: inner, performance: clock } = target
+  const act = ({ isTrusted, timeStamp }: Event) => {
+    if (isTrusted) turnTo(undefined, Date.now() - clock.now() + timeStamp)
   }
-  target.addEventListener("pointerdown", (event) => act(event, false), { capture: true })
-  target.addEventListener("keydown", (event) => act(event, event.key === "Tab"), { capture: true })
+  target.addEventListener("pointerdown", act, { capture: true })
+  target.addEventListener("keydown", act, { capture: true })
+  target.addEventListener("keydown", ({ isTrusted, key }) => {
+    const hasLeft = () => inner.activeElement?.matches(":not(body, iframe)") !== true
+    if (isTrusted && key === "Tab") setTimeout(() => hasLeft() && tabOut(Date.now()))
+  })
   target.addEventListener("focusin", (event) => {
     const element = event.target as HTMLElement
     if (element.localName !== "iframe") last = element
@@ -65,25 +60,65 @@ const ownHolder = (): HTMLElement | undefined => {
 }
 
 /**
- * A frame in one of our documents has the keyboard without a press in it. Unless the user came there by Tab, came back to the window,
- * or the document gave it, whoever should have it gets it back: this page, which has had it since then, or what the user turned to later.
+ * Settles when all shown pages have told where the user pressed. One that hangs can't, though it has the keyboard as soon as it is
+ * pressed: so that counts as pressed.
  */
-const regain = ({ frame, since, cameAt }: { frame?: string | undefined; since: number; cameAt: number }): boolean => {
-  const intruder = guest()
-  if (intruder === undefined) return false
-  const page = acted.at > since ? undefined : (coverOf(frame ?? "") ?? frames.get(frame ?? ""))
-  const isShown = intruder.checkVisibility({ visibilityProperty: true })
-  const isReached = isShown && page === undefined && acted.isTab && Date.now() < acted.at + TABS_WITHIN_MS
-  const isBack = cameAt > Math.max(since, acted.at)
-  const isGiven = intruder === viewGivenKeyboard() && acted.given !== lastGiven()
-  if (isReached || isBack || isGiven || intruder.dataset.keyboard === "given") {
-    delete intruder.dataset.keyboard
-    return true
+const whenTold = async (): Promise<void> => {
+  const shown = [...frames.values()].filter((page) => page.style.visibility === "visible")
+  const late = new Promise<"Late">((resolve) => setTimeout(resolve, TELLS_WITHIN_MS, "Late"))
+  const hear = async (page: HTMLElement, told: Promise<unknown>) => {
+    if ((await Promise.race([told, late])) === "Late") turnTo(page)
   }
-  intruder.dispatchEvent(new Event("intruded"))
-  intruder.blur()
+  await Promise.all(shown.map((page) => hear(page, hasHadTurn(page))))
+}
+
+interface Act {
+  readonly at: number
+  /** Of a page. */
+  readonly frame?: string | undefined
+  /** Of who isn't ours. */
+  readonly guest?: string
+}
+
+interface Arrival {
+  readonly guest: string
+  readonly since: number
+  /** The page that had the keyboard last, and since when. */
+  readonly page: Act
+}
+
+const hasRight = (intruder: HTMLIFrameElement | undefined, { guest: name, since, page }: Arrival): boolean => {
+  const before = frames.get(page.frame ?? "")
+  if (before) arriveIn(before, page.at)
+  if (intruder?.checkVisibility({ visibilityProperty: true })) arriveIn(name, since)
+  // The document that it lies in wants so.
+  if (intruder?.dataset.keyboard === "given") turnTo(name)
+  delete intruder?.dataset.keyboard
+  return !hasModal() && (turnedTo() === name || (intruder !== undefined && turnedTo() === intruder))
+}
+
+/**
+ * Chromium lets a frame take the keyboard for seconds after each press and key in it. What shows a picker ends that in the whole
+ * window, and a field for text has none to show. Pages have their own.
+ */
+export const endPermissions = (): void => {
+  if (navigator.userActivation.isActive) document.createElement("input").showPicker()
+}
+
+/** A frame that isn't ours has the keyboard without a press in it. Unless that is its right, whoever should have it gets it back. */
+const regain = (arrival: Arrival): boolean => {
+  // Chromium may not have told yet that the keyboard came to it, or left.
+  const intruder = guest()
+  if (hasRight(intruder, arrival)) return true
+  // A mod gets a new frame instead, which has none.
+  if (intruder?.ownerDocument !== document) intruder?.dispatchEvent(new Event("intruded"))
+  else endPermissions()
+  intruder?.blur()
+  const turned = turnedTo()
+  const owner = typeof turned === "string" ? viewGivenKeyboard() : turned
+  const isPage = owner instanceof HTMLElement && owner.isConnected && !loadedDocument(owner)
   if (hasModal()) focusModal()
-  else if (page) focusAgain(page)
+  else if (isPage && owner !== intruder) focusAgain(owner)
   else {
     const isAwaited = isFieldAwaited()
     if (!isAwaited) begin()
@@ -93,4 +128,8 @@ const regain = ({ frame, since, cameAt }: { frame?: string | undefined; since: n
   return false
 }
 
-export const functions = register({ "keyboard.regain": regain })
+export const functions = register({
+  "keyboard.whenTold": whenTold,
+  "keyboard.tabbed": ({ at, guest: from }: Act) => tabOut(at, from),
+  "keyboard.regain": regain,
+})

@@ -1,6 +1,7 @@
 import { FRAMING } from "../../shared/manifest.ts"
 import { focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
 import { isBuried } from "../covering.ts"
+import { turnedTo } from "../keyboard/turned.ts"
 import { emit, register } from "../registry.ts"
 import { frameOf } from "./shown-frames.ts"
 
@@ -76,7 +77,6 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   const changes = new MutationObserver(follow)
   changes.observe(below, { attributeFilter: ["style"] })
   follow()
-  const hadKeyboard = document.activeElement === below
   below.after(page)
   const stop = () => {
     const hadKeyboard = document.activeElement === page || viewGivenKeyboard() === page
@@ -87,7 +87,9 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   }
   below.addEventListener("removed", () => uncover(frame), { once: true })
   covers.set(frame, { page, stop })
-  if (hadKeyboard) page.addEventListener("load", () => focusView(page), { once: true })
+  // The user may have turned elsewhere meanwhile.
+  const isAwaited = () => turnedTo() === below || turnedTo() === page
+  page.addEventListener("load", () => isAwaited() && focusView(page), { once: true })
 }
 
 interface ShownPopup extends OpenPopup {

@@ -5,12 +5,14 @@ import { focusView, lastGiven, noteGiven, viewGivenKeyboard } from "../boxes/mod
 import { followBurials, isCovered, watchKeyboard } from "../covering.ts"
 import { isLoaded, markLoaded, onLoad } from "../documents.ts"
 import { colorEdge } from "../edge.ts"
-import { focusedExtensionPage, watchActs } from "../keyboard/guests.ts"
+import { endPermissions, focusedExtensionPage, isGuest, watchActs } from "../keyboard/guests.ts"
+import { turnTo } from "../keyboard/turned.ts"
 import { awaitDocument, watchTyping } from "../keyboard/type-ahead.ts"
 import { pointedAt, watchPointer } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
 import { watchFocus } from "../window.ts"
 import { watchDrags } from "./dragged-files.ts"
+import { frames } from "./shown-frames.ts"
 
 /** Counted from its load. */
 const DRAWS_WITHIN_MS = 300
@@ -149,11 +151,15 @@ const notePress = (): void => {
   givenAtPress = lastGiven()
 }
 
-/** In a frame that isn't ours. */
-const noteGuestPress = (): void => {
-  const page = focusedExtensionPage()
-  if (page) noteGiven(page)
-  else notePress()
+/** In a page, or in a frame that isn't ours. */
+const notePressIn = ({ at, frame = "", guest }: { at: number; frame?: string | undefined; guest?: string }): void => {
+  const page = frames.get(frame)
+  if (!turnTo(page ?? guest, at)) return
+  // Who gives the keyboard back would still give it to the frame.
+  const given = page ? isGuest(viewGivenKeyboard()) && page : focusedExtensionPage()
+  if (page && given) endPermissions()
+  if (given) noteGiven(given)
+  else if (!page) notePress()
 }
 
 /** Since the last view was given the keyboard, the user has turned to the interface. */
@@ -218,7 +224,7 @@ const createFrame = ({ id, url }: { id: number; url: string }): void => {
 
 export const functions = register({
   "views.focus": focus,
-  "views.notePress": noteGuestPress,
+  "views.notePress": notePressIn,
   "views.place": placeViews,
   "views.remove": ({ id }: { id: number }) => removeView(id),
   "frames.create": createFrame,

@@ -19,7 +19,7 @@ import {
   openDialog,
   type RequestEvent,
 } from "./questions.ts"
-import { frameNameOf, frameOf, frames } from "./shown-frames.ts"
+import { frameNameOf, frameOf, frames, hasHadTurn } from "./shown-frames.ts"
 
 export interface NewWindow {
   readonly attach: (frame: ControlledFrame) => void
@@ -318,15 +318,9 @@ const reveal = ({ frame, isRevealed }: { frame: string; isRevealed: boolean }): 
   frameOf(frame).classList.toggle("pictured", isRevealed)
 }
 
-/**
- * Settles when the page's process has had a turn. A refusal, as by an error page, is as good as an answer. A script would
- * count for the page as a click of its user.
- */
 const ping = async ({ frame }: { frame: string }): Promise<void> => {
-  await frames
-    .get(frame)
-    ?.insertCSS({ code: " " })
-    .catch(() => {})
+  const page = frames.get(frame)
+  if (page) await hasHadTurn(page)
 }
 
 interface UserStyle {

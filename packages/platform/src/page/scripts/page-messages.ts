@@ -85,8 +85,11 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     page.openings.rest()
   },
   pressed: ({ at, by }, { page, frame }) => {
-    if (page.lastAct.isUsers(at) && by === "Pointer") page.activity.touch(frame)
+    if (!page.lastAct.isUsers(at) || by !== "Pointer") return
+    page.activity.touch(frame)
+    page.frame?.host.tell("views.notePress", { frame: page.frame.name, at })
   },
+  tabbedOut: (at, { page }) => page.frame?.host.tell("keyboard.tabbed", { at }),
   mouseDown: (_, { page }) => page.clicked(),
   unsavedText: (isThere, { page, frame }) => page.activity.setUnsavedText(frame, isThere),
   touched: (_, { page, frame }) => page.activity.touch(frame, true),

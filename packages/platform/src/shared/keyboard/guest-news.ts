@@ -6,6 +6,8 @@ export type GuestNews =
   | { readonly shortcut: KeyPress }
   /** The frame may not have this one. */
   | { readonly typed: TypedKey }
-  | { readonly isPressed: true }
-  /** The keyboard is there since then without a press. By right it last came at the other time. Both in milliseconds since 1970. */
-  | { readonly since: number; readonly cameAt: number }
+  /** All times are in milliseconds since 1970. */
+  | { readonly pressedAt: number }
+  | { readonly tabbedOutAt: number }
+  /** The keyboard is there since then without a press. The answer counts only as long as it stays. */
+  | { readonly since: number; readonly question: number }
