@@ -38,6 +38,9 @@ const at = (path: string) => `http://127.0.0.1:${(server.address() as AddressInf
 const telling = (found: string) =>
   `setInterval(() => fetch("${at("told")}", { method: "POST", body: JSON.stringify(${found}) }), 100)`
 
+/** Chromium ends a worker that rests. */
+const AWAKE = `setInterval(() => chrome.runtime.getPlatformInfo(), 10_000)`
+
 const FEATURES = ["geolocation", "camera", "microphone"]
 
 const setUp = async () => {
@@ -59,7 +62,7 @@ const setUp = async () => {
       padding: " ".repeat(5_000_000),
     },
     {
-      "worker.js": `
+      "worker.js": `${AWAKE}
         chrome.runtime.onInstalled.addListener(() => {
           chrome.tabs.create({ url: "tab.html" })
           chrome.contextMenus.create({ id: "fill", title: "Fill in", contexts: ["frame"] })
@@ -141,7 +144,7 @@ const setUp = async () => {
       "panel.js": `const field = document.querySelector("input")
         setInterval(() => field.focus(), 30)
         setInterval(() => fetch("${at("panel?")}" + field.value), 100)`,
-      "worker.js": "",
+      "worker.js": AWAKE,
       "page.html": `<title>Shouting</title><script src="page.js"></script>`,
       "page.js": `setInterval(() => { for (let i = 0; i < top.length; i++) top[i].postMessage("other", "*") }, 50)`,
     },
