@@ -28,13 +28,16 @@ const openBox = ({ name, url }: Asked): MessageBox => ({
   cancelButton: 1,
 })
 
+/** What extensions download themselves comes from no page. */
+const NO_PAGE = {}
+
 /** Nothing can be done under a box: a page that brings more of them than the user answers gets a no until it rests. */
 const makeFloodGuard = () => {
-  const pages = new WeakMap<Page, { waiting: number; refusedAt: number }>()
-  return Effect.fnUntraced(function* (page: Page, question: Effect.Effect<boolean>) {
+  const sources = new WeakMap<object, { waiting: number; refusedAt: number }>()
+  return Effect.fnUntraced(function* (source: Page | typeof NO_PAGE, question: Effect.Effect<boolean>) {
     const now = yield* Clock.currentTimeMillis
-    const known = pages.get(page) ?? { waiting: 0, refusedAt: Number.NEGATIVE_INFINITY }
-    pages.set(page, known)
+    const known = sources.get(source) ?? { waiting: 0, refusedAt: Number.NEGATIVE_INFINITY }
+    sources.set(source, known)
     if (known.waiting >= MAX_WAITING_BOXES || now - known.refusedAt < FLOOD_ENDS_AFTER_MS) {
       known.refusedAt = now
       return false
@@ -57,7 +60,7 @@ export const makeDownloadQuestions = Effect.fnUntraced(function* (window: HostWi
     )
   const guarded = makeFloodGuard()
   return {
-    mayKeep: (download: Asked, page?: Page) => (page ? guarded(page, ask(keepBox(download))) : ask(keepBox(download))),
+    mayKeep: (download: Asked, page?: Page) => guarded(page ?? NO_PAGE, ask(keepBox(download))),
     mayOpen: (download: Asked) => ask(openBox(download)),
   }
 })

@@ -92,6 +92,21 @@ it(
 )
 
 it(
+  "asks about no more than three files at once that come from no page, as extensions bring them",
+  inDownloads(function* (downloads) {
+    for (const name of ["a.sh", "b.sh", "c.sh", "d.sh", "e.sh"]) downloads.take(name)
+    yield* settle
+    expect(downloads.states().map(([, state]) => state)).toEqual([
+      "Cancelled",
+      "Cancelled",
+      "Paused",
+      "Paused",
+      "Paused",
+    ])
+  }),
+)
+
+it(
   "asks first whether an agent may download, and nothing more after a no",
   inDownloads(
     function* (downloads) {
