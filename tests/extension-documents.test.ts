@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
+import { setTimeout } from "node:timers/promises"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
@@ -32,7 +33,7 @@ const place = (letter: string, name: string, host: string) =>
     letter.repeat(32),
     {
       name,
-      permissions: ["scripting", "tabs"],
+      permissions: ["scripting", "tabs", "webRequest"],
       host_permissions: [host],
       background: { service_worker: "worker.js" },
       web_accessible_resources: [{ resources: ["framed.html"], matches: [host] }],
@@ -365,6 +366,21 @@ test("a page's policy binds what strangers add to it, and not what extensions do
     })()`,
   )
   expect(byStranger).toBe("rgb(0, 0, 0) rgba(0, 0, 0, 0) false")
+})
+
+test("a new tab's first page shows what extensions add also while one of them reads the headers of answers", async () => {
+  const listen = `chrome.webRequest.onHeadersReceived.addListener(onHeaders, { urls: ["<all_urls>"] }, ["responseHeaders"])`
+  await inWorker("Filler", `void (globalThis.onHeaders = ({ url }) => { heard = url }, globalThis.heard = "", ${listen})`)
+  await vi.waitFor(async () => {
+    await openPage("/heard")
+    await setTimeout(200)
+    expect(await inWorker("Filler", "heard")).toBe(at("/heard"))
+  }, PATIENCE)
+  await browser.closeTabs()
+  const tab = await openPage("/strict")
+  const shown = () => browser.runInPage(tab, "document.documentElement.dataset.shown")
+  await vi.waitFor(async () => expect(await shown()).toBe("rgb(255, 0, 0) rgb(255, 0, 0) 9 list"), PATIENCE)
+  await inWorker("Filler", "void chrome.webRequest.onHeadersReceived.removeListener(onHeaders)")
 })
 
 test("an extension's page in a web page's frame knows its tab, and asks other sites as the extension may", async () => {

@@ -13,8 +13,13 @@ export const openDocument = (
   headers: Headers,
 ): boolean => isVisited(partition, url) && openHeaders(headers, type === "sub_frame")
 
-const openPolicies = ({ frame, partition }: { readonly frame: string; readonly partition: string }): void => {
-  const documents = frameOf(frame).request.createWebRequestInterceptor({
+const opened = new WeakSet<Element>()
+
+export const openPolicies = ({ frame, partition }: { readonly frame: string; readonly partition: string }): void => {
+  const element = frameOf(frame)
+  if (opened.has(element)) return
+  opened.add(element)
+  const documents = element.request.createWebRequestInterceptor({
     urlPatterns: ["*://*/*"],
     resourceTypes: ["main-frame", "sub-frame"],
     blocking: true,

@@ -3,11 +3,13 @@ import type { RequestListener, SeenRequest } from "../../shared/seen-request.ts"
 import { frameOf } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
 import { askersIn, isDocument } from "./askers.ts"
+import { openPolicies } from "./policies.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
 
 interface WatchedPage {
   readonly frame: string
   readonly page: number
+  readonly partition: string
   /** What the page shows. */
   readonly url: string
   readonly listeners: ReadonlyArray<RequestListener>
@@ -83,14 +85,17 @@ const unwatch = (frame: string): void => {
   stops.delete(frame)
 }
 
-const watch = ({ frame, page, url, listeners }: WatchedPage): void => {
+const watch = ({ frame, page, partition, url, listeners }: WatchedPage): void => {
   unwatch(frame)
   if (listeners.length === 0) return
   const element = frameOf(frame)
+  const withHeaders = listeners.some((listener) => listener.withHeaders)
+  // Chromium then tells of an answer before that waits anywhere, and it would be too late to begin with its policy.
+  if (withHeaders) openPolicies({ frame, partition })
   const interceptor = element.request.createWebRequestInterceptor({
     urlPatterns: ["*://*/*"],
     blocking: false,
-    ...(listeners.some(({ withHeaders }) => withHeaders) ? { includeHeaders: "all" } : {}),
+    ...(withHeaders ? { includeHeaders: "all" } : {}),
     ...(listeners.some(({ withBody }) => withBody) ? { includeRequestBody: true } : {}),
   })
   const askers = askersIn(frame, url)

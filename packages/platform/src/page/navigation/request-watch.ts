@@ -33,7 +33,7 @@ export class RequestWatch extends Emitter<{ readonly seen: ReadonlyArray<Request
 
   #send({ tabId, partition, url }: NativePage, { host, name }: ControlledFrame): void {
     const listeners = this.#listeners.get(partition) ?? []
-    if (!host.isClosed) host.tell("requests.watch", { frame: name, page: tabId, url, listeners })
+    if (!host.isClosed) host.tell("requests.watch", { frame: name, page: tabId, partition, url, listeners })
   }
 
   #tell(seen: ReadonlyArray<SeenRequest>): void {
