@@ -106,8 +106,9 @@ const setUp = async () => {
         }`,
       "pictures.html": `<title>Pictures</title><body><iframe></iframe><script src="pictures.js"></script>`,
       "pictures.js": `onload = () => {
-        const picture = document.body.appendChild(Object.assign(new Image(), { src: "${at("picture")}" }))
-        ${telling("picture.naturalWidth")}
+        const addresses = ["${at("picture")}", "${at("picture").replace("127.0.0.1", "localhost")}"]
+        const pictures = addresses.map((src) => document.body.appendChild(Object.assign(new Image(), { src })))
+        ${telling("pictures.map((picture) => picture.naturalWidth)")}
       }`,
       "hearing.html": `<title>Hearing</title><script src="hearing.js"></script>`,
       "hearing.js": `const heard = []
@@ -345,10 +346,10 @@ test("an extension's page neither hears nor copies while the user is elsewhere, 
   expect(told).toEqual(["own", true])
 })
 
-test("an extension's page shows pictures of the web, also beside a blank frame", async () => {
+test("an extension's page shows pictures also of sites that it may not reach, and beside a blank frame", async () => {
   const create = `chrome.tabs.create({ url: "pictures.html" }).then(() => "")`
   await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
-  await eventually(() => told, 9)
+  await eventually(() => told, [9, 9])
 })
 
 test("a side panel that was clicked gets nothing of what is typed into the page beside it", async () => {

@@ -173,7 +173,11 @@ export class NativeSession {
     if (forPage === undefined)
       return this.#frames.borrow(({ session }) => new FrameRequest(session, url, options).run())
     signal?.throwIfAborted()
-    return untilAborted(this.#fetchFor(originOf(forPage), url, options), signal)
+    // Pages of extensions may show what lies on this machine or the local network, and so may a blank document.
+    const answer = forPage.startsWith("chrome-extension:")
+      ? this.#frames.borrow((frame) => requestAsStranger(frame, url, options))
+      : this.#fetchFor(originOf(forPage), url, options)
+    return untilAborted(answer, signal)
   }
 
   /** A page gets what is on its own site as its user does, and everything else as a stranger. */
