@@ -5,11 +5,15 @@ import { setTimeout } from "node:timers/promises"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
+import { userOf } from "./user.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
+const user = userOf(() => browser)
+const questions = questionsOf(() => browser)
 
 const STRICT = "default-src 'none'; require-trusted-types-for 'script'; trusted-types 'none'"
 
@@ -36,7 +40,7 @@ const place = (letter: string, name: string, host: string) =>
       permissions: ["scripting", "tabs", "webRequest"],
       host_permissions: [host],
       background: { service_worker: "worker.js" },
-      web_accessible_resources: [{ resources: ["framed.html"], matches: [host] }],
+      web_accessible_resources: [{ resources: ["framed.html", "reader.html"], matches: [host] }],
       content_scripts: [
         {
           matches: [host],
@@ -73,6 +77,12 @@ const place = (letter: string, name: string, host: string) =>
         chrome.runtime.sendMessage("here")`,
       "framed.html": `<script src="framed.js"></script>`,
       "framed.js": `parent.postMessage("framed", "*")`,
+      "reader.html": `<script src="reader.js"></script>`,
+      "reader.js": `onmessage = () => {
+        focus()
+        navigator.clipboard.readText().then(() => "read", () => "refused").then((told) => parent.postMessage(told, "*"))
+      }
+      parent.postMessage("ready", "*")`,
       "fill.js": `document.documentElement.dataset.filled = "secret"`,
       "names.js": `const first = 20; function twice(number) { return 2 * number }`,
       "value.js": `const second = first + 1; twice(second)`,
@@ -211,6 +221,30 @@ test("an extension's frame shows its page also on a site that isolates itself", 
   const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: ${frame} })`
   await inWorker("Filler", `tabOf("Page /isolated").then(${run}).then(() => "")`)
   await browser.until("the frame", ({ tabs }) => tabs.some(({ title }) => title === "framed"))
+})
+
+test("an extension's frame asks before it reads what was copied, and the page has the keyboard again when it may not", async () => {
+  const id = await openPage("/reading")
+  const title = async () => browser.runInPage(id, "document.title")
+  await browser.runInPage(
+    id,
+    `onmessage = ({ data }) => { document.title = data }
+    onkeydown = ({ key }) => key === "p" ? frames[0].postMessage("", "*") : (document.title += key); 0`,
+  )
+  const frame = `() => { document.body.append(Object.assign(document.createElement("iframe"), { src: chrome.runtime.getURL("reader.html") })) }`
+  const run = `(tabId) => chrome.scripting.executeScript({ target: { tabId }, func: ${frame} })`
+  await inWorker("Filler", `tabOf("Page /reading").then(${run}).then(() => "")`)
+  await eventually(title, "ready")
+  await user.click(700, 600)
+  await user.type("p")
+  expect(await questions.answer("Cancel")).toContain("Allow “Filler” more?")
+  await eventually(title, "refused")
+  await setTimeout(500)
+  await user.type("j")
+  await eventually(title, "refusedj")
+  await user.type("p")
+  await questions.answer("Allow")
+  await eventually(title, "read")
 })
 
 test("an extension's first script comes before anything of the page is read", async () => {
@@ -370,7 +404,10 @@ test("a page's policy binds what strangers add to it, and not what extensions do
 
 test("a new tab's first page shows what extensions add also while one of them reads the headers of answers", async () => {
   const listen = `chrome.webRequest.onHeadersReceived.addListener(onHeaders, { urls: ["<all_urls>"] }, ["responseHeaders"])`
-  await inWorker("Filler", `void (globalThis.onHeaders = ({ url }) => { heard = url }, globalThis.heard = "", ${listen})`)
+  await inWorker(
+    "Filler",
+    `void (globalThis.onHeaders = ({ url }) => { heard = url }, globalThis.heard = "", ${listen})`,
+  )
   await vi.waitFor(async () => {
     await openPage("/heard")
     await setTimeout(200)

@@ -10,7 +10,7 @@ export const clipboardApi = ({ handlers }: PartitionContext): ApiFunctions => {
     const permissions = ["clipboardRead"]
     if (
       !content?.isOwnPage ||
-      !(await content.isPressed()) ||
+      !(await content.isCalledUpon()) ||
       !(await handlers.approvePermissions(extension, { permissions }))
     )
       return false
@@ -20,8 +20,12 @@ export const clipboardApi = ({ handlers }: PartitionContext): ApiFunctions => {
 
   return {
     "clipboard.readText": async (caller) => {
-      if (!(await mayRead(caller))) throw new Error("Read permission denied.")
-      return caller.content?.readClipboard()
+      const { content } = caller
+      const hasTakenKeyboard = content?.isOwnPage === true && (await content.hasTakenKeyboard())
+      if (await mayRead(caller)) return content?.readClipboard()
+      // Extensions take it for this alone, and would give it back only with what they read.
+      if (hasTakenKeyboard) await content.giveKeyboardBack()
+      throw new Error("Read permission denied.")
     },
     "clipboard.writeText": async (caller, text: string) => {
       const { extension, content } = caller

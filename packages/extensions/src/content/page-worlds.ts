@@ -72,6 +72,10 @@ export const hasFocus = (frame: PageFrame): Promise<unknown> => ask(frame, "docu
 
 export const isActivated = (frame: PageFrame): Promise<unknown> => ask(frame, "navigator.userActivation.isActive")
 
+/** Takes the keyboard out of the frames in a document. */
+export const takeKeyboardBack = (frame: PageFrame): Promise<unknown> =>
+  ask(frame, "void (document.activeElement?.blur(), focus())")
+
 /** What extensions do within the pages of one partition. */
 export class PageWorlds {
   readonly #options: PageWorldsOptions

@@ -1,6 +1,6 @@
 import { unlessGone } from "@ferrune/platform"
 import { isConnectable } from "../content/connectable-pages.ts"
-import { hasFocus, isActivated } from "../content/page-worlds.ts"
+import { hasFocus, isActivated, takeKeyboardBack } from "../content/page-worlds.ts"
 import type { World } from "../content/world.ts"
 import type { Sent } from "../shared/sent.ts"
 import { tellTab } from "./told-tabs.ts"
@@ -14,6 +14,7 @@ const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, wor
     if (page.frame === undefined) throw new Error("Document is not focused.")
     return page.frame.host
   }
+  const hasKeyboard = async () => page.isInSight && (await unlessGone(hasFocus(frame))) === true
   return {
     /** The document is one of the extension's own, in a frame of a web page. */
     isOwnPage,
@@ -44,9 +45,18 @@ const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, wor
     listen: (events: ReadonlyArray<string>) => events.forEach((event) => world.listened.add(event)),
     hears: (event: string) => world.listened.has(event),
     /** What they type and copy just now is this very document's. */
-    hasKeyboard: async () => page.isInSight && (await unlessGone(hasFocus(frame))) === true,
-    /** They have just clicked or typed there. */
-    isPressed: async () => page.isInSight && (await unlessGone(isActivated(frame))) === true,
+    hasKeyboard,
+    /** The same, after a click or a key anywhere in the page: an extension takes the keyboard for what was typed around it. */
+    isCalledUpon: async () => {
+      const top = page.frame?.tree.main
+      return top !== undefined && (await unlessGone(isActivated(top))) === true && (await hasKeyboard())
+    },
+    /** It came there without a click or a key. */
+    hasTakenKeyboard: async () => (await unlessGone(isActivated(frame))) === false && (await hasKeyboard()),
+    giveKeyboardBack: async () => {
+      const around = page.frame?.tree.get(frame.parentId ?? "")
+      if (around) await unlessGone(takeKeyboardBack(around))
+    },
     readClipboard: async () => host().call("clipboard.readText"),
     writeClipboard: async (text: string) => void (await host().call("clipboard.writeText", { text })),
   }
