@@ -110,6 +110,10 @@ const setUp = async () => {
         const pictures = addresses.map((src) => document.body.appendChild(Object.assign(new Image(), { src })))
         ${telling("pictures.map((picture) => picture.naturalWidth)")}
       }`,
+      "notes.html": `<title>Notes</title><textarea style="position: fixed; inset: 0; width: 100%; height: 100%"></textarea>`,
+      "untouched.html": "<title>Untouched</title>",
+      "editor.html": `<title>Editor</title><script src="editor.js"></script>`,
+      "editor.js": "onbeforeunload = (event) => event.preventDefault()",
       "hearing.html": `<title>Hearing</title><script src="hearing.js"></script>`,
       "hearing.js": `const heard = []
         addEventListener("message", ({ data }) => heard.push(data))
@@ -502,4 +506,29 @@ test("what an extension's page opens in a private profile comes to no other one"
   await setTimeout(2_000)
   expect(asked.filter((one) => /left|opened|middle|search/.test(one) && !one.endsWith(" "))).toEqual([])
   expect(asked.filter((one) => /left|opened/.test(one))).toEqual([])
+})
+
+test("what the user wrote in an extension's page isn't lost to sleep, nor unasked when the tab closes", async () => {
+  await browser.closeTabs()
+  const open = async (name: string) => {
+    const create = `chrome.tabs.create({ url: "${name.toLowerCase()}.html" }).then(() => "")`
+    await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
+    await browser.until(name, ({ tabs, activeTabId: id }) => tabs.some((tab) => tab.id === id && tab.title === name))
+    await setTimeout(500)
+  }
+  await open("Untouched")
+  await open("Notes")
+  await user.click(700, 400)
+  await user.type("note")
+  await open("Editor")
+  await user.click(700, 400)
+  await browser.ask({ _tag: "SkipTime", milliseconds: 3 * 3_600_000 })
+  const isAsleep = async () => (await browser.state()).tabs.map(({ title, asleep }) => [title, asleep])
+  await vi.waitFor(async () => expect(await isAsleep()).toContainEqual(["Untouched", true]), PATIENCE)
+  expect(await isAsleep()).toContainEqual(["Notes", false])
+  await browser.send({ _tag: "RunAction", id: "CloseTab" })
+  expect(await questions.answer("Stay")).toContain("Leave this site?")
+  await browser.send({ _tag: "RunAction", id: "CloseTab" })
+  await questions.answer("Leave")
+  await browser.until("it closes", ({ tabs }) => tabs.every(({ title }) => title !== "Editor"))
 })

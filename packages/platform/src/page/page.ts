@@ -28,6 +28,7 @@ import { LastAct } from "./running/last-act.ts"
 import { PageActivity } from "./running/page-activity.ts"
 import { Suggestions } from "./text/suggestions.ts"
 import { ContextMenus } from "./windows/context-menus.ts"
+import type { CoveringDocument } from "./windows/covering-document.ts"
 import { Dialogs } from "./windows/dialogs.ts"
 import { QuestionRow } from "./windows/question-row.ts"
 import { WindowOpenings } from "./windows/window-openings.ts"
@@ -277,6 +278,12 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   forgetHistory(): void {
     this.navigation.forget()
+  }
+
+  /** The document of an extension came to lie above the page's own. */
+  cover(above: CoveringDocument): void {
+    this.leaving.above = above
+    this.activity.follow(above)
   }
 
   setMuted(muted: boolean): void {

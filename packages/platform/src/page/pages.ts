@@ -33,6 +33,7 @@ import { hearPage, takeKey } from "./scripts/page-messages.ts"
 import { driverScript, type PageScript } from "./scripts/page-scripts.ts"
 import { Spelling } from "./text/spelling.ts"
 import { Turns } from "./turns.ts"
+import { CoveringDocument } from "./windows/covering-document.ts"
 import { DeveloperTools } from "./windows/developer-tools.ts"
 import type { DialogHandler } from "./windows/dialogs.ts"
 import { ExtensionPages } from "./windows/extension-pages.ts"
@@ -110,6 +111,10 @@ export class Pages extends Emitter<PagesEvents> {
     new FloodBrake(windows)
     windows.on("opened", (host) => this.#areRootsTold && host.tell("pages.tellRoots"))
     windows.shortcuts.onControl = () => this.#awaitZoom()
+    windows.schemes.onFramed = ({ name }, session, frameId) => {
+      const page = this.all.find(({ view }) => name.startsWith(`ferrune-page-${view.id}-`))
+      page?.cover(new CoveringDocument(session, frameId))
+    }
     windows.on("pageKey", ({ frame, key }) => {
       const page = this.#byFrame.get(frame)
       if (page) takeKey(page, key, windows.shortcuts)

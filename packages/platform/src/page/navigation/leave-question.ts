@@ -20,6 +20,8 @@ const isRecent = (time: number): boolean => performance.now() - time < OBJECTION
  */
 export class LeaveQuestion {
   readonly #ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>
+  /** What lies above the frame, and goes with it. */
+  above: { readonly objects: () => Promise<boolean> } | undefined
   #frame: ControlledFrame | undefined
   #detour: WorkerDetour | undefined
   /** When the page objected to each departure whose request hasn't come yet: it may begin the next one before that. */
@@ -80,6 +82,7 @@ export class LeaveQuestion {
   /** Whether the user would have to be asked first. */
   async objects(departure: Departure, destination = ""): Promise<boolean> {
     if (this.#frame === undefined) return false
+    if (await this.above?.objects()) return true
     const { tree, session, host } = this.#frame
     if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return false
     // Many a page objects only once something is typed into it.

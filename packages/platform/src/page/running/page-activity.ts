@@ -2,6 +2,7 @@ import { setTimeout } from "node:timers/promises"
 import { Emitter } from "../../emitter.ts"
 import type { PageQuestion } from "../../shared/page-questions.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
+import type { CoveringDocument } from "../windows/covering-document.ts"
 
 interface PageActivityEvents {
   /** What the main frame plays, in the page's own words. */
@@ -79,6 +80,19 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   touch(frame: PageFrame, isTyped = false): void {
     this.#touched.add(frame)
     if (isTyped) this.#typed.add(frame)
+  }
+
+  /** The page is worked with in another document, which lies above its main frame. */
+  follow(above: CoveringDocument): void {
+    const main = this.#tree?.main
+    if (main === undefined) return
+    this.#drop(main)
+    void above.whenTouched().then((isTouched) => isTouched && this.touch(main))
+    void above.whenEdited().then((isEdited) => {
+      if (!isEdited) return
+      this.touch(main, true)
+      this.setInUse(main, true)
+    })
   }
 
   /** "Play", "Pause", "PreviousTrack" or "NextTrack"; anything else does nothing. */
