@@ -8,7 +8,7 @@ import type { BrowserState } from "@ferrune/protocol"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
-import { eventually, PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE, PAUSING } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
@@ -111,6 +111,9 @@ const setUp = async () => {
         ${telling("pictures.map((picture) => picture.naturalWidth)")}
       }`,
       "notes.html": `<title>Notes</title><textarea style="position: fixed; inset: 0; width: 100%; height: 100%"></textarea>`,
+      "report.html": `<title>Report</title><h1>Heading</h1><p>heading</p><script src="report.js"></script>`,
+      "report.js": `onbeforeprint = () => { document.title = "Printed" }
+        ${telling("innerWidth")}`,
       "untouched.html": "<title>Untouched</title>",
       "editor.html": `<title>Editor</title><script src="editor.js"></script>`,
       "editor.js": "onbeforeunload = (event) => event.preventDefault()",
@@ -508,23 +511,45 @@ test("what an extension's page opens in a private profile comes to no other one"
   expect(asked.filter((one) => /left|opened/.test(one))).toEqual([])
 })
 
+/** In front, whatever else opens. */
+const openOwn = async (title: string) => {
+  const create = `chrome.tabs.create({ url: "${title.toLowerCase()}.html" }).then(() => "")`
+  await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
+  const { tabs } = await browser.until(title, (state) => state.tabs.some((tab) => tab.title === title))
+  const { id } = tabs.find((tab) => tab.title === title)!
+  await browser.send({ _tag: "SelectTab", id })
+  await browser.until("it in front", ({ activeTabId }) => activeTabId === id)
+  await setTimeout(500)
+}
+
+test("to find, to zoom and to print work on what an extension shows in its tab", async () => {
+  await openOwn("Report")
+  await browser.send({ _tag: "RunAction", id: "FindInPage" })
+  await browser.until("the search", ({ overlay }) => overlay?._tag === "Find")
+  await browser.send({ _tag: "FindInPage", text: "heading", forward: true })
+  await browser.until("what was found", ({ overlay }) => overlay?._tag === "Find" && overlay.matches === 2)
+  await browser.send({ _tag: "CloseOverlay" })
+  await vi.waitFor(() => expect(told).toBeGreaterThan(500), PATIENCE)
+  const width = told as number
+  await browser.send({ _tag: "RunAction", id: "ZoomIn" })
+  await vi.waitFor(() => expect(told).toBeCloseTo(width / 1.1, -1), PATIENCE)
+  await browser.send({ _tag: "RunAction", id: "Print" })
+  await browser.until("the preview", ({ tabs }) => tabs.some(({ title }) => title === "Printed"))
+})
+
 test("what the user wrote in an extension's page isn't lost to sleep, nor unasked when the tab closes", async () => {
-  await browser.closeTabs()
-  const open = async (name: string) => {
-    const create = `chrome.tabs.create({ url: "${name.toLowerCase()}.html" }).then(() => "")`
-    await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
-    await browser.until(name, ({ tabs, activeTabId: id }) => tabs.some((tab) => tab.id === id && tab.title === name))
-    await setTimeout(500)
-  }
-  await open("Untouched")
-  await open("Notes")
+  await openOwn("Untouched")
+  await openOwn("Notes")
   await user.click(700, 400)
   await user.type("note")
-  await open("Editor")
+  await openOwn("Editor")
   await user.click(700, 400)
-  await browser.ask({ _tag: "SkipTime", milliseconds: 3 * 3_600_000 })
   const isAsleep = async () => (await browser.state()).tabs.map(({ title, asleep }) => [title, asleep])
-  await vi.waitFor(async () => expect(await isAsleep()).toContainEqual(["Untouched", true]), PATIENCE)
+  // Only a few fall asleep at once.
+  await vi.waitFor(async () => {
+    await browser.ask({ _tag: "SkipTime", milliseconds: 3 * 3_600_000 })
+    expect(await isAsleep()).toContainEqual(["Untouched", true])
+  }, PAUSING)
   expect(await isAsleep()).toContainEqual(["Notes", false])
   await browser.send({ _tag: "RunAction", id: "CloseTab" })
   expect(await questions.answer("Stay")).toContain("Leave this site?")

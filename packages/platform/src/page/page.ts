@@ -9,6 +9,7 @@ import { keyboardOf } from "../keyboard/keyboard.ts"
 import { noteClick, watchKeyboard } from "../keyboard/page-keyboard.ts"
 import type { AbortedLoad } from "../shared/host-events.ts"
 import { unlessGone } from "../unless-gone.ts"
+import { guardPreview } from "../window/foreign-documents.ts"
 import type { NativeView } from "../window/view.ts"
 import { CollapsedFrames } from "./frames/collapsed-frames.ts"
 import type { ControlledFrame } from "./frames/controlled-frame.ts"
@@ -86,7 +87,10 @@ export class NativePage extends Emitter<NativePageEvents> {
   zoom = 1
   readonly navigation = new PageNavigation(this)
   readonly lastAct = new LastAct(this)
-  readonly leaving = new LeaveQuestion((isClosing, isByPage) => this.#mayLeave(isClosing, isByPage))
+  readonly leaving = new LeaveQuestion(
+    (isClosing, isByPage) => this.#mayLeave(isClosing, isByPage),
+    () => this.above,
+  )
   /** The number that extensions know it by: that of its tab, which may have had other pages before. */
   tabId: number
   readonly #source: FrameSource
@@ -114,6 +118,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #opening: Promise<ControlledFrame> | undefined
   #frame: ControlledFrame | undefined
   #collapsedFrames: CollapsedFrames | undefined
+  #above: CoveringDocument | undefined
 
   constructor(pages: Pages, view: NativeView, partition: string, source: FrameSource, isPopup = false) {
     super()
@@ -280,10 +285,21 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.navigation.forget()
   }
 
-  /** The document of an extension came to lie above the page's own. */
+  /** What the user sees in place of the page's own documents. */
+  get above(): CoveringDocument | undefined {
+    return this.#above?.isHere ? this.#above : undefined
+  }
+
   cover(above: CoveringDocument): void {
-    this.leaving.above = above
+    this.#above = above
     this.activity.follow(above)
+  }
+
+  print(): void {
+    if (this.above) {
+      void this.above.print()
+      void unlessGone(guardPreview(this.pages.devtools))
+    } else this.#frame?.tell("print")
   }
 
   setMuted(muted: boolean): void {

@@ -340,6 +340,7 @@ export class Pages extends Emitter<PagesEvents> {
         url,
         features: this.extensionPages.featuresFor(page, url),
         entries: page.navigation.history.all.entries.length,
+        zoom: page.zoom,
       })
     else if (this.#covered.has(frame)) frame.tell("uncover")
     this.#covered[this.extensionPages.isStandIn(loaded) ? "add" : "delete"](frame)

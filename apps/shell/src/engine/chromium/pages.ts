@@ -107,7 +107,7 @@ const tools = (native: NativePage) => {
   return {
     find: (text, forward, findNext) => (native.isDestroyed ? -1 : search.find(text, forward, findNext)),
     stopFinding: (selection) => search.stop(selection),
-    print: () => native.frame?.tell("print"),
+    print: () => native.print(),
     isDevToolsOpen: () => developerTools.isOpen(native),
     openDevTools: () => void unlessGone(developerTools.open(native)),
     inspectElement: (x, y) => void unlessGone(developerTools.inspect(native, x, y)),

@@ -49,10 +49,18 @@ const makeFrame = (name: string, { url, features }: Shown, className: string): H
   return frame
 }
 
-const covers = new Map<string, { readonly page: HTMLIFrameElement; readonly stop: () => void }>()
+interface Covering {
+  readonly page: HTMLIFrameElement
+  readonly zoom: (factor: number) => void
+  readonly stop: () => void
+}
+
+const covers = new Map<string, Covering>()
 
 /** What lies above a page's own frame has its keyboard too. */
 export const coverOf = (frame: string): HTMLElement | undefined => covers.get(frame)?.page
+
+export const zoomCover = (frame: string, factor: number): void => covers.get(frame)?.zoom(factor)
 
 const uncover = (frame: string): void => {
   covers.get(frame)?.stop()
@@ -64,19 +72,27 @@ interface Cover extends Shown {
   readonly view: number
   /** The length of the page's history, which its document can't see. */
   readonly entries: number
+  readonly zoom: number
 }
 
-const cover = ({ frame, view, entries, ...shown }: Cover): void => {
+const cover = ({ frame, view, entries, zoom: factor, ...shown }: Cover): void => {
   uncover(frame)
   const below = frameOf(frame)
   const page = makeFrame(`ferrune-page-${view}-${entries}`, shown, "extension-page")
   const follow = () => {
-    const { left, top, width, height, visibility, zIndex, borderRadius } = below.style
-    Object.assign(page.style, { left, top, width, height, visibility, zIndex, borderRadius })
+    const { visibility, zIndex } = below.style
+    Object.assign(page.style, { visibility, zIndex })
+    // The zoom enlarges its lengths too.
+    for (const name of ["left", "top", "width", "height", "borderRadius"] as const)
+      page.style[name] = below.style[name] && `calc(${below.style[name]} / ${page.style.zoom})`
+  }
+  const zoom = (factor: number) => {
+    page.style.zoom = `${factor}`
+    follow()
   }
   const changes = new MutationObserver(follow)
   changes.observe(below, { attributeFilter: ["style"] })
-  follow()
+  zoom(factor)
   below.after(page)
   const stop = () => {
     const hadKeyboard = document.activeElement === page || viewGivenKeyboard() === page
@@ -86,7 +102,7 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
     if (hadKeyboard && below.isConnected) focusView(below)
   }
   below.addEventListener("removed", () => uncover(frame), { once: true })
-  covers.set(frame, { page, stop })
+  covers.set(frame, { page, zoom, stop })
   // The user may have turned elsewhere meanwhile.
   const isAwaited = () => turnedTo() === below || turnedTo() === page
   page.addEventListener("load", () => isAwaited() && focusView(page), { once: true })

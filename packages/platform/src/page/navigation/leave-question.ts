@@ -3,6 +3,7 @@ import { keyboardOf } from "../../keyboard/keyboard.ts"
 import type { Departure } from "../../shared/page-channels.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
+import type { CoveringDocument } from "../windows/covering-document.ts"
 import { mayMeetWorker } from "./service-workers.ts"
 import { WorkerDetour } from "./worker-detour.ts"
 
@@ -20,8 +21,7 @@ const isRecent = (time: number): boolean => performance.now() - time < OBJECTION
  */
 export class LeaveQuestion {
   readonly #ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>
-  /** What lies above the frame, and goes with it. */
-  above: { readonly objects: () => Promise<boolean> } | undefined
+  readonly #above: () => CoveringDocument | undefined
   #frame: ControlledFrame | undefined
   #detour: WorkerDetour | undefined
   /** When the page objected to each departure whose request hasn't come yet: it may begin the next one before that. */
@@ -32,8 +32,12 @@ export class LeaveQuestion {
   #answer: Promise<boolean> | undefined
   #closing: Promise<boolean> | undefined
 
-  constructor(ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>) {
+  constructor(
+    ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>,
+    above: () => CoveringDocument | undefined,
+  ) {
     this.#ask = ask
+    this.#above = above
   }
 
   watch(devtools: DevTools, watched: ControlledFrame): void {
@@ -82,7 +86,7 @@ export class LeaveQuestion {
   /** Whether the user would have to be asked first. */
   async objects(departure: Departure, destination = ""): Promise<boolean> {
     if (this.#frame === undefined) return false
-    if (await this.above?.objects()) return true
+    if (await this.#above()?.objects()) return true
     const { tree, session, host } = this.#frame
     if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return false
     // Many a page objects only once something is typed into it.

@@ -41,6 +41,11 @@ export class FindInPage {
     this.#page = page
   }
 
+  get #frames(): ReadonlyArray<PageFrame> {
+    const { above, frames } = this.#page
+    return above ? [above.frame] : frames
+  }
+
   /** The number that the result will carry. */
   find(text: string, forward: boolean, findNext: boolean): number {
     const requestId = ++this.#lastRequest
@@ -49,7 +54,7 @@ export class FindInPage {
       if (text !== this.#wanted) return
       const found = await this.#move(text, forward ? 1 : -1, findNext)
       this.#page.tell({ _tag: "FoundInPage", requestId, ...found })
-      if (requestId === this.#lastRequest) await paintMarks(this.#page.frames)
+      if (requestId === this.#lastRequest) await paintMarks(this.#frames)
     })
     return requestId
   }
@@ -59,8 +64,8 @@ export class FindInPage {
     this.#inTurn(async () => {
       if (this.#search === undefined) return
       this.#search = undefined
-      await Promise.all(this.#page.frames.map((frame) => ask(frame, "clear", selection === "Keep")))
-      await paintMarks(this.#page.frames)
+      await Promise.all(this.#frames.map((frame) => ask(frame, "clear", selection === "Keep")))
+      await paintMarks(this.#frames)
     })
   }
 
@@ -70,7 +75,7 @@ export class FindInPage {
 
   /** Each step looks again, since pages change while they are searched. */
   async #move(text: string, step: 1 | -1, findNext: boolean): Promise<{ matches: number; active: number }> {
-    const { frames } = this.#page
+    const frames = this.#frames
     const marked = await Promise.all(frames.map(async (frame) => (await ask(frame, "mark", text)) ?? NOTHING))
     const places = frames.flatMap((frame, nth) =>
       Array.from({ length: marked[nth]!.count }, (_, at) => ({ frame, at })),

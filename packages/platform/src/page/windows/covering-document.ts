@@ -1,9 +1,9 @@
-import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../../devtools.ts"
 import { unlessGone } from "../../unless-gone.ts"
+import { PageFrame } from "../frames/frame-tree.ts"
+import { runIsolated } from "../scripts/frame-scripts.ts"
+import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 
-/** Out of reach of the document's own scripts. */
-const WORLD = "ferruneCover"
 /** One that hangs is left unasked. */
 const PATIENCE_MS = 2_000
 
@@ -22,37 +22,38 @@ const OBJECTS = `(() => {
 
 /** The document of an extension that lies above the frame of its page: the user works in it, and the frame hears nothing of that. */
 export class CoveringDocument {
-  readonly #session: DevToolsSession
-  readonly #world: Promise<number | undefined>
+  readonly frame: PageFrame
 
   constructor(session: DevToolsSession, frameId: string) {
-    this.#session = session
-    this.#world = unlessGone(session.send("Page.createIsolatedWorld", { frameId, worldName: WORLD })).then(
-      (world) => world?.executionContextId,
-    )
+    this.frame = new PageFrame(frameId, undefined, session)
+    // The driver doesn't run there, but what is searched for is kept under its name.
+    void this.#run("globalThis.ferrune = {}")
   }
 
-  /** Whether the user has done something there; never settles before, and not with true once it is gone. */
-  whenTouched(): Promise<boolean> {
-    return this.#ask(until("pointerdown keydown input change"), 0)
+  get isHere(): boolean {
+    return !this.frame.session.isClosed
   }
 
-  whenEdited(): Promise<boolean> {
-    return this.#ask(until("input change"), 0)
+  /** True once the user has done something there, false when it went away before. */
+  async whenTouched(): Promise<boolean> {
+    return (await this.#run(until("pointerdown keydown input change"), 0)) === true
+  }
+
+  async whenEdited(): Promise<boolean> {
+    return (await this.#run(until("input change"), 0)) === true
   }
 
   /** Chromium asks no frame that is removed with what it lies in. */
-  objects(): Promise<boolean> {
-    return this.#ask(OBJECTS, PATIENCE_MS)
+  async objects(): Promise<boolean> {
+    return (await this.#run(OBJECTS, PATIENCE_MS)) === true
   }
 
-  async #ask(expression: string, timeout: number): Promise<boolean> {
-    const contextId = await this.#world
-    if (contextId === undefined || this.#session.isClosed) return false
-    const asked = { expression, contextId, awaitPromise: true, returnByValue: true }
-    const answer = await unlessGone<Protocol.Runtime.EvaluateResponse>(
-      this.#session.send("Runtime.evaluate", asked, { timeout }),
-    )
-    return answer?.result.value === true
+  /** Settles when the preview closes. */
+  async print(): Promise<void> {
+    await this.#run("print()", 0)
+  }
+
+  async #run(expression: string, timeout = PATIENCE_MS): Promise<unknown> {
+    return this.isHere ? unlessGone(runIsolated(this.frame, DRIVER_WORLD, expression, timeout)) : undefined
   }
 }
