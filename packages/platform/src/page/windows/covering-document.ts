@@ -1,5 +1,4 @@
 import type { DevToolsSession } from "../../devtools.ts"
-import { unlessGone } from "../../unless-gone.ts"
 import { PageFrame } from "../frames/frame-tree.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
@@ -54,6 +53,7 @@ export class CoveringDocument {
   }
 
   async #run(expression: string, timeout = PATIENCE_MS): Promise<unknown> {
-    return this.isHere ? unlessGone(runIsolated(this.frame, DRIVER_WORLD, expression, timeout)) : undefined
+    // Nothing comes of a document that goes away meanwhile.
+    return this.isHere ? runIsolated(this.frame, DRIVER_WORLD, expression, timeout).catch(() => undefined) : undefined
   }
 }
