@@ -167,6 +167,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   /** It is known from now on, and runs only once it is started. */
   async announce(id: string, folder: string): Promise<LoadedExtension> {
     const { session, keepsIds, locale } = this.options
+    const wasLoaded = this.#loaded.has(id)
     const manifest = await manifestIn(folder)
     const { key, id: nativeId } = nativeIdentity(id, session.partition, keepsIds ? manifest.key : undefined)
     const copy = join(this.options.folder, id, "loaded")
@@ -177,6 +178,9 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       kept,
       this.#loading.hub,
     )
+    // It may ask for that again and again, to be there after its removal.
+    if (this.#removals.has(id) || (wasLoaded && !this.#loaded.has(id)))
+      throw new Error(`${extension.name} was removed meanwhile`)
     extension.onTold = (events) => this.worlds.tell(extension, events)
     dropOutdated(extension)
     void greet(extension).catch((cause: unknown) => console.warn(cause))
@@ -216,6 +220,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     this.#preparations.add(prepared)
     try {
       await prepared.finally(() => this.#preparations.delete(prepared))
+      if (extension.isGone) throw new Error(`${extension.name} was removed meanwhile`)
       this.#loading.keys.take(extension).catch((cause: unknown) => console.error("An extension has no keys", cause))
       await this.#loading.load(extension.copy)
       extension.loaded()

@@ -44,5 +44,5 @@ export const runtimeApi = ({ handlers, reload, runInBrowser }: PartitionContext)
   },
   "runtime.requestUpdateCheck": ({ extension }) =>
     handlers.checkForUpdate(extension).catch(() => ({ status: "no_update" })),
-  "runtime.reload": ({ extension }) => void reload(extension),
+  "runtime.reload": ({ extension }) => void reload(extension).catch((cause: unknown) => console.warn(cause)),
 })

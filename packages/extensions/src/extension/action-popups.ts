@@ -6,6 +6,7 @@ import {
   type NativeSession,
   type PopupPlace,
 } from "@ferrune/platform"
+import { MAX_TITLE } from "@ferrune/platform/shared/max-title.ts"
 import type { ApiFunctions } from "../api/api.ts"
 import type { Tabs } from "../gate/tabs.ts"
 import { MAIN_WINDOW } from "../gate/window-id.ts"
@@ -51,7 +52,7 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
         named(extension, id)?.resize(Number(width), Number(height)),
       "popup.titled": ({ extension }, id: string, title: string, url: string, began: number, isLoading: boolean) => {
         if (!String(url).startsWith(`${extension.origin}/`)) return
-        named(extension, id)?.tell({ title: String(title), url, began, isLoading })
+        named(extension, id)?.tell({ title: title.slice(0, MAX_TITLE), url, began, isLoading })
       },
       /** Where its documents stand for the user. */
       "views.places": ({ extension }) => {
@@ -71,8 +72,7 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
       },
       "page.step": ({ extension }, id: string, delta: number) =>
         void ownPage(extension, id)?.navigation.step(delta < 0 ? -1 : 1),
-      "page.titled": ({ extension }, id: string, title: string) =>
-        ownPage(extension, id)?.navigation.setTitle(String(title)),
+      "page.titled": ({ extension }, id: string, title: string) => ownPage(extension, id)?.navigation.setTitle(title),
     }
   }
 

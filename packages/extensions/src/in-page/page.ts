@@ -1,3 +1,4 @@
+import { MAX_TITLE } from "@ferrune/platform/shared/max-title.ts"
 import type { Place } from "../shared/place.ts"
 import type { Call } from "./calls.ts"
 import { showDialogs } from "./dialogs.ts"
@@ -99,7 +100,7 @@ const tellOfItself = (call: Call, kind: string, id: string): (() => void) => {
   const tell = (isLeaving = false) => {
     const isLoading = isLeaving || document.readyState === "loading"
     // A form of that name stands in the title's place.
-    const title = String(document.title)
+    const title = String(document.title).slice(0, MAX_TITLE)
     void call(`${kind}.titled`, [id, title, location.href, performance.timeOrigin, isLoading]).catch(() => {})
   }
   if (kind === "popup") {

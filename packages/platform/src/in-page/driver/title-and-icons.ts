@@ -1,7 +1,7 @@
+import { MAX_TITLE } from "../../shared/max-title.ts"
 import type {} from "./driver.ts"
 import { findIcons } from "./icons.ts"
 
-const MAX_TITLE = 4096
 const SETTLES_MS = 20
 const SHORTEST_PAUSE_MS = 125
 const LONGEST_PAUSE_MS = 500

@@ -3,6 +3,7 @@ import type { PageHistory } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../../devtools.ts"
 import type { AbortedLoad } from "../../shared/host-events.ts"
+import { MAX_TITLE } from "../../shared/max-title.ts"
 import type { Departure } from "../../shared/page-channels.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
@@ -460,7 +461,7 @@ export class PageNavigation {
 
   /** The page's own title, or the address as its stand-in. */
   setTitle(found: string): void {
-    const title = this.#isErrorPage ? "" : found
+    const title = this.#isErrorPage ? "" : found.slice(0, MAX_TITLE)
     this.title = title || displayUrl(this.#committedUrl)
     this.history.describe({ title: title || this.#unreachedTitle })
     this.#page.tell({ _tag: "TitleChanged", title: this.title, explicit: title !== "" })
