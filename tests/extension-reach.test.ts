@@ -3,7 +3,9 @@ import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
 import { eventually, PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
+import { userOf } from "./user.ts"
 
 /** Without any site, with one of two, and with all. */
 const BARE = "abcdefghijklmnopabcdefghijklmnop"
@@ -15,6 +17,8 @@ const NAMES = ["Bare", "Allowed", "Wide"]
 const folder = freshFolder()
 let site: Awaited<ReturnType<typeof startSite>>
 let browser: DrivenBrowser
+const user = userOf(() => browser)
+const questions = questionsOf(() => browser)
 
 const place = (id: string, name: string, rights: object): void =>
   placeExtension(
@@ -184,6 +188,24 @@ test("a page that an extension leads away is where it is until the next one is t
 test("an extension's own page in a tab hears what is sent to that tab", async () => {
   const own = `(await chrome.tabs.query({ url: chrome.runtime.getURL("page.html") }))[0].id`
   expect(await ask("Bare", `chrome.tabs.sendMessage(${own}, "you")`)).toBe("heard you")
+})
+
+test("a page that holds what the user wrote asks before an extension closes it", async () => {
+  const id = await open("letter", "localhost")
+  await browser.runInPage(
+    id,
+    `document.body.innerHTML = '<input style="position: fixed; inset: 0">'
+    onbeforeunload = (event) => event.preventDefault(); 0`,
+  )
+  await user.click(700, 400)
+  await user.type("Dear")
+  await eventually(() => browser.runInPage(id, "document.querySelector('input').value"), "Dear")
+  await ask("Bare", `{ await chrome.tabs.remove(${ACTIVE}) }`)
+  expect(await questions.answer("Stay")).toContain("Leave this site?")
+  expect(await browser.runInPage(id, "document.querySelector('input').value")).toBe("Dear")
+  await ask("Bare", `{ await chrome.tabs.remove(${ACTIVE}) }`)
+  await questions.answer("Leave")
+  await browser.until("the page gone", ({ tabs }) => tabs.every((tab) => tab.id !== id))
 })
 
 test("an extension neither closes nor moves the user's pins, and leads none away for good", async () => {

@@ -33,7 +33,7 @@ const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionH
     const little = [...browser.window.littleWindows.values()].find(({ view }) => view.page === page)
     if (tab === undefined) return little?.window.close()
     if (browser.tabs.isUnloading(tab)) browser.tabs.finishClosing(tab)
-    else browser.tabs.close(tab, true)
+    else browser.tabs.remove([tab], true)
   },
   createWindow: (urls, moved) => {
     const tab = moved === undefined ? undefined : browser.tabs.get(TabId.make(moved))
