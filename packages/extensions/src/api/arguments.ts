@@ -393,6 +393,7 @@ const ARGUMENTS = {
   "native.run": tuple(text, list(anything)),
   "page.close": tuple(text),
   "page.load": tuple(text, text),
+  "page.moved": tuple(text, text, text, flag),
   "page.step": tuple(text, integer),
   "page.titled": titled,
   "permissions.contains": rights,

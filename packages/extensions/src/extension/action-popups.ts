@@ -4,6 +4,7 @@ import {
   type HostDocument,
   type NativePage,
   type NativeSession,
+  noteMove,
   type PopupPlace,
 } from "@ferrune/platform"
 import { MAX_TITLE } from "@ferrune/platform/shared/max-title.ts"
@@ -68,10 +69,14 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
         if (page) caller.tabs.get(tabs.idOf(page)).close()
       },
       "page.load": ({ extension }, id: string, url: string) => {
-        if (/^(https?|chrome-extension):/.test(url)) void ownPage(extension, id)?.load(url)
+        if (/^(https?|chrome-extension):/.test(url)) void ownPage(extension, id)?.load(url, false)
       },
       "page.step": ({ extension }, id: string, delta: number) =>
-        void ownPage(extension, id)?.navigation.step(delta < 0 ? -1 : 1),
+        void ownPage(extension, id)?.navigation.step(delta, false),
+      "page.moved": ({ extension }, id: string, url: string, state: string, isNew: boolean) => {
+        const page = url.startsWith(`${extension.origin}/`) && ownPage(extension, id)
+        if (page) void noteMove(page, { url, state, isNew })
+      },
       "page.titled": ({ extension }, id: string, title: string) => ownPage(extension, id)?.navigation.setTitle(title),
     }
   }

@@ -4,6 +4,7 @@ import type { Call } from "./calls.ts"
 import { showDialogs } from "./dialogs.ts"
 import { frameWorkers } from "./framed-workers.ts"
 import { keepField } from "./keep-field.ts"
+import { keepPlaces } from "./places.ts"
 
 /** What a plain link leads to elsewhere. A tab goes there itself, and no popup goes to the web. */
 const LEADS_OUT = { page: /^$/, popup: /^(file|mailto):/, inner: /^(https?|file|mailto):/ }
@@ -53,6 +54,8 @@ interface NavigateEvent extends Event {
 
 /** The tab goes where its document wants to go, and its history is the tab's. */
 const leadTab = (call: Call, view: string, entries: number): void => {
+  let length = entries
+  keepPlaces(call, view, () => length++)
   navigation.addEventListener("navigate", (event) => {
     const { destination, navigationType, formData, cancelable } = event as NavigateEvent
     const isLeft = /^(https?|chrome-extension):/.test(destination.url) && !destination.sameDocument
@@ -61,8 +64,9 @@ const leadTab = (call: Call, view: string, entries: number): void => {
     void call("page.load", [view, destination.url]).catch((cause: unknown) => console.error(cause))
   })
   const step = (delta: number) => void call("page.step", [view, delta]).catch(() => {})
-  Object.defineProperty(history, "length", { get: () => entries, configurable: true })
-  Object.assign(history, { back: () => step(-1), forward: () => step(1) })
+  Object.defineProperty(history, "length", { get: () => length, configurable: true })
+  const go = (delta = 0) => (delta === 0 ? location.reload() : step(Math.trunc(delta)))
+  Object.assign(history, { back: () => step(-1), forward: () => step(1), go })
 }
 
 /** As large as its content, which may change at any time. */

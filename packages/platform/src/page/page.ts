@@ -9,14 +9,14 @@ import { keyboardOf } from "../keyboard/keyboard.ts"
 import { noteClick, watchKeyboard } from "../keyboard/page-keyboard.ts"
 import type { AbortedLoad } from "../shared/host-events.ts"
 import { unlessGone } from "../unless-gone.ts"
-import { guardPreview } from "../window/foreign-documents.ts"
 import type { NativeView } from "../window/view.ts"
 import { CollapsedFrames } from "./frames/collapsed-frames.ts"
 import type { ControlledFrame } from "./frames/controlled-frame.ts"
 import { tellStanding } from "./frames/document-standing.ts"
 import { noteLeft, returnLate } from "./frames/focused-frames.ts"
-import type { PageFrame, PageMessage } from "./frames/frame-tree.ts"
+import type { FrameTree, PageFrame, PageMessage } from "./frames/frame-tree.ts"
 import { endDialogsOfRemoved } from "./frames/lasting-dialogs.ts"
+import { followSteps } from "./navigation/cover-places.ts"
 import type { PausedRequest, RequestAnswer } from "./navigation/interception.ts"
 import { LeaveQuestion } from "./navigation/leave-question.ts"
 import { guardNavigations, mayLoseText, mayNavigate } from "./navigation/navigation-guard.ts"
@@ -27,9 +27,10 @@ import type { Pages } from "./pages.ts"
 import { Magnifier } from "./pictures/magnifier.ts"
 import { LastAct } from "./running/last-act.ts"
 import { PageActivity } from "./running/page-activity.ts"
+import { runIsolated } from "./scripts/frame-scripts.ts"
+import { DRIVER_WORLD } from "./scripts/page-scripts.ts"
 import { Suggestions } from "./text/suggestions.ts"
 import { ContextMenus } from "./windows/context-menus.ts"
-import type { CoveringDocument } from "./windows/covering-document.ts"
 import { Dialogs } from "./windows/dialogs.ts"
 import { QuestionRow } from "./windows/question-row.ts"
 import { WindowOpenings } from "./windows/window-openings.ts"
@@ -89,7 +90,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   readonly lastAct = new LastAct(this)
   readonly leaving = new LeaveQuestion(
     (isClosing, isByPage) => this.#mayLeave(isClosing, isByPage),
-    () => this.above,
+    () => this.#cover,
   )
   /** The number that extensions know it by: that of its tab, which may have had other pages before. */
   tabId: number
@@ -118,7 +119,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #opening: Promise<ControlledFrame> | undefined
   #frame: ControlledFrame | undefined
   #collapsedFrames: CollapsedFrames | undefined
-  #above: CoveringDocument | undefined
+  #cover: FrameTree | undefined
 
   constructor(pages: Pages, view: NativeView, partition: string, source: FrameSource, isPopup = false) {
     super()
@@ -238,6 +239,24 @@ export class NativePage extends Emitter<NativePageEvents> {
     return this.#frame?.tree.all ?? []
   }
 
+  /** The documents that the user sees: the page's own, or those of an extension's page that lies above them. */
+  get shown(): FrameTree | undefined {
+    return this.#cover ?? this.#frame?.tree
+  }
+
+  get cover(): FrameTree | undefined {
+    return this.#cover
+  }
+
+  /** Follows what lies above the page's own documents from now on, or nothing. */
+  set cover(cover: FrameTree | undefined) {
+    this.#cover = cover
+    if (cover === undefined) return
+    this.activity.watchCover(cover)
+    followSteps(this, cover)
+    cover.on("message", (message) => this.#cover === cover && this.emit("message", message))
+  }
+
   /** Resolves when the load has settled, finished or failed. */
   async load(url: string, isUsers?: boolean): Promise<void> {
     this.lastAct.byUser()
@@ -285,23 +304,6 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.navigation.forget()
   }
 
-  /** What the user sees in place of the page's own documents. */
-  get above(): CoveringDocument | undefined {
-    return this.#above?.isHere ? this.#above : undefined
-  }
-
-  cover(above: CoveringDocument): void {
-    this.#above = above
-    this.activity.follow(above)
-  }
-
-  print(): void {
-    if (this.above) {
-      void this.above.print()
-      void unlessGone(guardPreview(this.pages.devtools))
-    } else this.#frame?.tell("print")
-  }
-
   setMuted(muted: boolean): void {
     this.isMuted = muted
     this.#frame?.tell("mute", { muted })
@@ -319,6 +321,12 @@ export class NativePage extends Emitter<NativePageEvents> {
     this.zoom = factor
     if (from !== factor) this.emit("zoomed", { from, to: factor })
     this.#frame?.tell("zoom", { factor })
+  }
+
+  /** On paper comes what the user sees. */
+  print(): void {
+    if (this.#cover) void unlessGone(runIsolated(this.#cover.main, DRIVER_WORLD, "void setTimeout(() => print())"))
+    else this.#frame?.tell("print")
   }
 
   focus(): void {
@@ -444,7 +452,8 @@ export class NativePage extends Emitter<NativePageEvents> {
    * closes itself: then it brings nobody before a question, and loses only what a program did there.
    */
   #mayLeave(isClosing: boolean, isByPage: boolean): boolean | Promise<boolean> {
-    const { isTouched } = this.activity
+    const { isTouched, isPrograms } = this.activity
+    if (isPrograms) return true
     if (isClosing && isByPage && this.dialogs.isDriven && !(isTouched && this.isInSight)) return !isTouched
     const askUser = (signal?: AbortSignal) => this.handlers.beforeUnload?.(signal) ?? this.isPopup
     if (isClosing || !this.dialogs.isDriven) return askUser()
@@ -505,6 +514,7 @@ export class NativePage extends Emitter<NativePageEvents> {
     if (this.#frame) this.#opening = undefined
     this.#frame?.tell("remove")
     this.#frame = undefined
+    this.#cover = undefined
     this.navigation.leave()
   }
 

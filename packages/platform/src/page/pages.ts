@@ -13,6 +13,7 @@ import {
   type FrameSurroundings,
   type PrepareTarget,
 } from "./frames/controlled-frame.ts"
+import { openCover } from "./frames/cover.ts"
 import { FileDrags } from "./frames/file-drags.ts"
 import { PageTargets } from "./frames/page-targets.ts"
 import { SpareFrames } from "./frames/spare-frames.ts"
@@ -33,7 +34,6 @@ import { hearPage, takeKey } from "./scripts/page-messages.ts"
 import { driverScript, type PageScript } from "./scripts/page-scripts.ts"
 import { Spelling } from "./text/spelling.ts"
 import { Turns } from "./turns.ts"
-import { CoveringDocument } from "./windows/covering-document.ts"
 import { DeveloperTools } from "./windows/developer-tools.ts"
 import type { DialogHandler } from "./windows/dialogs.ts"
 import { ExtensionPages } from "./windows/extension-pages.ts"
@@ -111,10 +111,6 @@ export class Pages extends Emitter<PagesEvents> {
     new FloodBrake(windows)
     windows.on("opened", (host) => this.#areRootsTold && host.tell("pages.tellRoots"))
     windows.shortcuts.onControl = () => this.#awaitZoom()
-    windows.schemes.onFramed = ({ name }, session, frameId) => {
-      const page = this.all.find(({ view }) => name.startsWith(`ferrune-page-${view.id}-`))
-      page?.cover(new CoveringDocument(session, frameId))
-    }
     windows.on("pageKey", ({ frame, key }) => {
       const page = this.#byFrame.get(frame)
       if (page) takeKey(page, key, windows.shortcuts)
@@ -334,16 +330,28 @@ export class Pages extends Emitter<PagesEvents> {
   #cover(page: NativePage, frame: ControlledFrame): void {
     const { url: loaded } = frame.tree.main
     const url = this.toShown(loaded)
-    if (this.extensionPages.isStandIn(loaded))
+    page.cover = undefined
+    if (this.extensionPages.isStandIn(loaded)) {
       frame.tell("cover", {
         view: page.view.id,
         url,
         features: this.extensionPages.featuresFor(page, url),
         entries: page.navigation.history.all.entries.length,
-        zoom: page.zoom,
       })
-    else if (this.#covered.has(frame)) frame.tell("uncover")
+      void this.#followCover(page, frame)
+    } else if (this.#covered.has(frame)) frame.tell("uncover")
     this.#covered[this.extensionPages.isStandIn(loaded) ? "add" : "delete"](frame)
+  }
+
+  async #followCover(page: NativePage, frame: ControlledFrame): Promise<void> {
+    const { document } = frame.tree.main
+    const isCovered = () => frame.tree.main.document === document && page.frame === frame && !frame.isGone
+    const cover = await unlessGone(openCover(this.devtools, frame, isCovered))
+    if (!isCovered()) return void cover?.main.session.detach()
+    page.cover = cover
+    // It may crash, and load again.
+    await cover?.main.session.closed
+    if (isCovered()) void this.#followCover(page, frame)
   }
 
   #listen(host: HostDocument): void {

@@ -62,11 +62,14 @@ export interface ToPage {
   readonly handsKeyboardOn: () => boolean
   readonly keyboardLeft: () => boolean
   readonly keyboardWasAway: () => void
+  readonly keepsDocument: (departure: Departure) => boolean
   readonly lend: (loan: Omit<Loan, "home">) => void
   readonly mayObject: (departure: Departure) => boolean
   readonly notificationNews: (news: News) => void
   /** Documents tell of each press of the mouse, but only of the first key after that. */
   readonly programActed: () => void
+  /** A program presses something just now, or has done so. */
+  readonly programActs: (isActing: boolean) => void
   readonly refocus: () => void
   readonly refuseClicks: (isRefusing: boolean) => void
   readonly releaseKeys: (isLast: boolean) => boolean
@@ -75,6 +78,8 @@ export interface ToPage {
   readonly retell: () => void
   /** The state that was told for the document when it was there before. */
   readonly return: (state: string) => void
+  /** The user went to another place of the document, for which it kept that state. */
+  readonly stepped: (place: { readonly url: string; readonly state: string | null }) => void
   /** Comes from another script of ours, since no function leaves its document. */
   readonly stepping: (repeat: () => void) => void
   readonly takeBack: () => void

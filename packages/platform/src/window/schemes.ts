@@ -63,8 +63,6 @@ export class Schemes {
   readonly escapes = new SandboxEscapes()
   #findOutside: FindOutside = async () => undefined
   #isFrameable: (url: string) => boolean = () => false
-  /** Hears of each document in a frame of foreign origin. */
-  onFramed: (document: FramedDocument, session: DevToolsSession, frameId: string) => void = () => {}
 
   /** Gives a function that ends the serving. */
   serve(scheme: string, handler: SchemeHandler, audience: Audience = "Interface"): () => void {
@@ -143,7 +141,6 @@ export class Schemes {
       if (id !== frameId) return
       this.#frames.set(id, { url, name })
       this.#documents.set(session, url)
-      this.onFramed({ url, name }, session, id)
     })
     void session.closed.then(() => this.#frames.delete(frameId))
   }

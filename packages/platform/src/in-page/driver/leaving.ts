@@ -28,6 +28,16 @@ const repeatOf = ({ destination: { url }, navigationType, formData, sourceElemen
   return () => location[navigationType === "replace" ? "replace" : "assign"](url)
 }
 
+/** Whether the document may object to being left for that place, which Chromium asks only where the user did something. */
+export const tellObjections = (): void => {
+  const keepsDocument = ({ url, step }: Departure): boolean => {
+    if (step) return navigation.entries()[(navigation.currentEntry?.index ?? 0) + step]?.sameDocument ?? false
+    return url?.startsWith(`${location.href.replace(/#.*/s, "")}#`) ?? false
+  }
+  ferrune.on("keepsDocument", keepsDocument)
+  ferrune.on("mayObject", (departure) => navigator.userActivation.hasBeenActive && !keepsDocument(departure))
+}
+
 /** Stops a departure that the document begins itself and then objects to, until the main process is ready to hold it. */
 export const holdDepartures = (): void => {
   const { listen, on, push } = ferrune
@@ -35,11 +45,7 @@ export const holdDepartures = (): void => {
   const LONGEST_WAIT_MS = 3_000
   const STEP_BEGINS_MS = 5_000
 
-  const keepsDocument = ({ url, step }: Departure): boolean => {
-    if (step) return navigation.entries()[(navigation.currentEntry?.index ?? 0) + step]?.sameDocument ?? false
-    return url?.startsWith(`${location.href.replace(/#.*/s, "")}#`) ?? false
-  }
-  on("mayObject", (departure) => navigator.userActivation.hasBeenActive && !keepsDocument(departure))
+  tellObjections()
 
   /** Nothing that would let a script sleep is allowed while its page is being left. */
   const standStill = (url: string | null): void => {

@@ -49,18 +49,13 @@ const makeFrame = (name: string, { url, features }: Shown, className: string): H
   return frame
 }
 
-interface Covering {
-  readonly page: HTMLIFrameElement
-  readonly zoom: (factor: number) => void
-  readonly stop: () => void
-}
+/** The property of a frame's element that says how far its page is zoomed. */
+export const ZOOM = "--zoom"
 
-const covers = new Map<string, Covering>()
+const covers = new Map<string, { readonly page: HTMLIFrameElement; readonly stop: () => void }>()
 
 /** What lies above a page's own frame has its keyboard too. */
 export const coverOf = (frame: string): HTMLElement | undefined => covers.get(frame)?.page
-
-export const zoomCover = (frame: string, factor: number): void => covers.get(frame)?.zoom(factor)
 
 const uncover = (frame: string): void => {
   covers.get(frame)?.stop()
@@ -72,27 +67,23 @@ interface Cover extends Shown {
   readonly view: number
   /** The length of the page's history, which its document can't see. */
   readonly entries: number
-  readonly zoom: number
 }
 
-const cover = ({ frame, view, entries, zoom: factor, ...shown }: Cover): void => {
+const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   uncover(frame)
   const below = frameOf(frame)
   const page = makeFrame(`ferrune-page-${view}-${entries}`, shown, "extension-page")
   const follow = () => {
-    const { visibility, zIndex } = below.style
-    Object.assign(page.style, { visibility, zIndex })
-    // The zoom enlarges its lengths too.
-    for (const name of ["left", "top", "width", "height", "borderRadius"] as const)
-      page.style[name] = below.style[name] && `calc(${below.style[name]} / ${page.style.zoom})`
-  }
-  const zoom = (factor: number) => {
-    page.style.zoom = `${factor}`
-    follow()
+    const { left, top, width, height, visibility, zIndex, borderRadius } = below.style
+    const zoom = below.style.getPropertyValue(ZOOM) || "1"
+    // They grow with it.
+    const lengths = Object.entries({ left, top, width, height, borderRadius })
+    const own = Object.fromEntries(lengths.map(([name, length]) => [name, length && `calc(${length} / ${zoom})`]))
+    Object.assign(page.style, { ...own, visibility, zIndex, zoom })
   }
   const changes = new MutationObserver(follow)
   changes.observe(below, { attributeFilter: ["style"] })
-  zoom(factor)
+  follow()
   below.after(page)
   const stop = () => {
     const hadKeyboard = document.activeElement === page || viewGivenKeyboard() === page
@@ -102,7 +93,7 @@ const cover = ({ frame, view, entries, zoom: factor, ...shown }: Cover): void =>
     if (hadKeyboard && below.isConnected) focusView(below)
   }
   below.addEventListener("removed", () => uncover(frame), { once: true })
-  covers.set(frame, { page, zoom, stop })
+  covers.set(frame, { page, stop })
   // The user may have turned elsewhere meanwhile.
   const isAwaited = () => turnedTo() === below || turnedTo() === page
   page.addEventListener("load", () => isAwaited() && focusView(page), { once: true })
@@ -208,6 +199,7 @@ const sizePopup = ({ id, width, height }: { id: number; width: number; height: n
 
 export const functions = register({
   "pages.cover": cover,
+  "pages.coverOf": ({ frame }: { frame: string }) => coverOf(frame),
   "pages.uncover": ({ frame }: { frame: string }) => uncover(frame),
   "extensions.openPopup": openPopup,
   "extensions.sizePopup": sizePopup,

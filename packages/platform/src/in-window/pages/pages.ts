@@ -6,7 +6,7 @@ import { isLent, keepKeyboard, lendKeyboard, returnKeyboard } from "../keyboard/
 import { isKeptForField, takeFromPage } from "../keyboard/type-ahead.ts"
 import { pointIn } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
-import { coverOf, zoomCover } from "./extension-pages.ts"
+import { coverOf, ZOOM } from "./extension-pages.ts"
 import { addView, hasPressedSince, layAs } from "./frames.ts"
 import { type CardPlace, type PopupCard, showPopupCard, sizeForCard } from "./popup-card.ts"
 import {
@@ -306,7 +306,8 @@ export const removeFrame = ({ frame }: { frame: string }): void => {
 
 const setZoom = ({ frame, factor }: { frame: string; factor: number }): Promise<void> => {
   zooms.set(frame, factor)
-  zoomCover(frame, factor)
+  // What lies above it follows.
+  frameOf(frame).style.setProperty(ZOOM, `${factor}`)
   // After each navigation Chromium would zoom every page of the host, and write the host's name to the disk.
   void frameOf(frame).setZoomMode("per-view")
   return frameOf(frame).setZoom(factor)

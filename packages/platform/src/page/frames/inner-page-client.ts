@@ -19,6 +19,8 @@ export interface InnerPage {
   readonly bounds: () => Promise<Bounds>
   /** Its document; nothing before it has loaded. */
   readonly attach: (devtools: DevTools) => Promise<DevToolsSession | undefined>
+  /** Hears that the program begins to press something, and that it is done. */
+  readonly tellActs?: (isActing: boolean) => Promise<void>
 }
 
 /**
@@ -64,7 +66,9 @@ export class InnerPageClient extends Emitter<ProtocolClientEvents> {
     const own = this.#commands[method]
     if (own) return own(params as Record<string, unknown>, session)
     if (FOREIGN.test(method)) throw new DevToolsError(method, "Refused", `'${method}' wasn't found`)
-    return session.send(method, params, { timeout: 0 })
+    if (!method.startsWith("Input.")) return session.send(method, params, { timeout: 0 })
+    await this.#page.tellActs?.(true)
+    return session.send(method, params, { timeout: 0 }).finally(() => this.#page.tellActs?.(false))
   }
 
   readonly #commands: Record<string, Command> = {

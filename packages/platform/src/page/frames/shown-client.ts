@@ -1,25 +1,15 @@
-import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import type { DevTools } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
 import type { NativePage } from "../page.ts"
+import { attachToCover } from "./cover.ts"
 import type { FrameTree } from "./frame-tree.ts"
 import { type InnerPage, InnerPageClient } from "./inner-page-client.ts"
 import { ProtocolClient, type ProtocolClientEvents } from "./protocol-client.ts"
 
+const ANSWERS_WITHIN_MS = 300
+
 const showsExtension = ({ frame, pages }: NativePage): boolean =>
   frame !== undefined && pages.extensionPages.isStandIn(frame.tree.main.url)
-
-/** Several tabs may show the same address: the frame's name tells them apart. */
-const findDocument = async (page: NativePage, devtools: DevTools): Promise<DevToolsSession | undefined> => {
-  const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "iframe" }] })
-  const [origin = ""] = /^chrome-extension:\/\/[^/]+\//.exec(page.url) ?? []
-  for (const { targetId } of targetInfos.filter(({ url }) => url.startsWith(origin))) {
-    const session = await devtools.attach(targetId)
-    const { result } = await session.send("Runtime.evaluate", { expression: "window.name" })
-    if (String(result.value).startsWith(`ferrune-page-${page.view.id}-`)) return session
-    await session.detach()
-  }
-  return undefined
-}
 
 const innerPageOf = (page: NativePage): InnerPage => ({
   get isOpen() {
@@ -33,7 +23,12 @@ const innerPageOf = (page: NativePage): InnerPage => ({
     if (!page.isShown) throw new Error("An extension's page can only be pictured while its tab is on screen")
     return page.view.bounds
   },
-  attach: (devtools) => findDocument(page, devtools),
+  attach: async (devtools) => page.frame && attachToCover(devtools, page.frame),
+  tellActs: async (isActing) => {
+    const { cover, activity } = page
+    activity.driveCover()
+    await Promise.all(cover?.all.map((frame) => cover.ask(frame, "programActs", isActing, ANSWERS_WITHIN_MS)) ?? [])
+  },
 })
 
 /** The DevTools protocol of what a page shows: its own document, or the page of an extension that lies above it. */

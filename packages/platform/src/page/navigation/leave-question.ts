@@ -3,7 +3,7 @@ import { keyboardOf } from "../../keyboard/keyboard.ts"
 import type { Departure } from "../../shared/page-channels.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
-import type { CoveringDocument } from "../windows/covering-document.ts"
+import type { FrameTree } from "../frames/frame-tree.ts"
 import { mayMeetWorker } from "./service-workers.ts"
 import { WorkerDetour } from "./worker-detour.ts"
 
@@ -16,12 +16,35 @@ const NEVER = Number.NEGATIVE_INFINITY
 const isRecent = (time: number): boolean => performance.now() - time < OBJECTION_LIVES_MS
 
 /**
+ * Nothing holds a cover's departure, which goes with the frame beneath it. So it is always asked, as the page itself is where
+ * nothing could be held. The window tells of its objection, and lets it go (`window/leaving.ts`).
+ */
+const coverObjects = async (
+  cover: FrameTree,
+  { tree, host }: ControlledFrame,
+  departure: Departure,
+): Promise<boolean> => {
+  // Its places are in the history beneath it.
+  if (departure.step && (await tree.ask(tree.main, "keepsDocument", departure, PATIENCE_MS)) === true) return false
+  const { step: _, ...elsewhere } = departure
+  if ((await cover.ask(cover.main, "mayObject", elsewhere, PATIENCE_MS)) !== true) return false
+  await keyboardOf(host).hasGiven()
+  let hasObjected = false
+  const stop = host.session.on("Page.javascriptDialogOpening", ({ type, frameId }) => {
+    hasObjected ||= type === "beforeunload" && cover.get(frameId) !== undefined
+  })
+  await unlessGone(cover.main.session.send("Page.navigate", { url: DENIED_URL }, { timeout: PATIENCE_MS }))
+  stop()
+  return hasObjected
+}
+
+/**
  * Pages may object to being left. Chromium lets every such page go at once and only mentions the objection. So the request
  * or close that follows is held. Where nothing could be held, a navigation that leads nowhere brings out the objection first.
  */
 export class LeaveQuestion {
   readonly #ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>
-  readonly #above: () => CoveringDocument | undefined
+  readonly #coverOf: () => FrameTree | undefined
   #frame: ControlledFrame | undefined
   #detour: WorkerDetour | undefined
   /** When the page objected to each departure whose request hasn't come yet: it may begin the next one before that. */
@@ -32,12 +55,13 @@ export class LeaveQuestion {
   #answer: Promise<boolean> | undefined
   #closing: Promise<boolean> | undefined
 
+  /** What lies above the page's own documents is asked in their place. */
   constructor(
     ask: (isClosing: boolean, isByPage: boolean) => boolean | Promise<boolean>,
-    above: () => CoveringDocument | undefined,
+    coverOf: () => FrameTree | undefined,
   ) {
     this.#ask = ask
-    this.#above = above
+    this.#coverOf = coverOf
   }
 
   watch(devtools: DevTools, watched: ControlledFrame): void {
@@ -65,12 +89,12 @@ export class LeaveQuestion {
     this.#stayedAt = NEVER
   }
 
-  /** Whether we may set out to take the page to that address, or to close it. */
-  async mayDepart(departure: Departure, destination = ""): Promise<boolean> {
+  /** Whether we may set out to take the page to that address, or to close it, be it that somebody else than the user wants that. */
+  async mayDepart(departure: Departure, destination = "", isUsers = true): Promise<boolean> {
     if (this.#answer) return this.#answer
-    this.rest()
+    if (isUsers) this.rest()
     if (!(await this.objects(departure, destination))) return true
-    const isAgreed = await this.#askOnce(destination === "", false)
+    const isAgreed = await (isUsers ? this.#askOnce(destination === "", false) : this.askForPage())
     if (isAgreed) this.#agreedAt = performance.now()
     return isAgreed
   }
@@ -86,8 +110,9 @@ export class LeaveQuestion {
   /** Whether the user would have to be asked first. */
   async objects(departure: Departure, destination = ""): Promise<boolean> {
     if (this.#frame === undefined) return false
-    if (await this.#above()?.objects()) return true
     const { tree, session, host } = this.#frame
+    const cover = this.#coverOf()
+    if (cover) return coverObjects(cover, this.#frame, departure)
     if ((await tree.ask(tree.main, "mayObject", departure, PATIENCE_MS)) !== true) return false
     // Many a page objects only once something is typed into it.
     await keyboardOf(host).hasGiven()

@@ -185,7 +185,7 @@ export class PageNavigation {
   async load(url: string, isUsers = true): Promise<void> {
     this.#isUsers = isUsers
     this.history.leaveUnloaded()
-    await this.#go(url, { url })
+    await this.#go(url, { url }, undefined, isUsers)
   }
 
   async restore(history: PageHistory): Promise<void> {
@@ -208,9 +208,9 @@ export class PageNavigation {
     const step = this.history.step(delta)
     if (step === undefined) return
     const { url } = step.entry
-    if (step._tag === "Kept" || step.entry.id === 0 || !this.#frame) return this.#go(url, {}, delta)
+    if (step._tag === "Kept" || step.entry.id === 0 || !this.#frame) return this.#go(url, {}, delta, isUsers)
     // A step to the same address is one of a frame within the page.
-    if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }, url))) return
+    if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }, url, isUsers))) return
     this.#ownLoads.add(withoutFragment(url))
     if (this.#live) await this.#take(this.#live.goTo(step.entry.id))
   }
@@ -304,13 +304,13 @@ export class PageNavigation {
     this.#page.tell({ _tag: "LoadFailed", code, description, mainFrame, aborted: code === ERR_ABORTED })
   }
 
-  async #go(url: string, departure: Departure, stepping?: number): Promise<void> {
+  async #go(url: string, departure: Departure, stepping?: number, isUsers = true): Promise<void> {
     const attempt = ++this.#attempts
     this.#wanted = url
     this.#lastWanted = url
     this.#stepping = stepping
     const frame = await unlessGone(this.#page.opened())
-    const mayGo = frame !== undefined && (await this.#mayDepart(departure, url))
+    const mayGo = frame !== undefined && (await this.#mayDepart(departure, url, isUsers))
     if (mayGo && attempt === this.#attempts) await this.#navigate(frame, url)
     // A page that lost its frame on the way still wants to go there when it gets another.
     if (attempt !== this.#attempts || !frame || frame.isGone) return
@@ -320,9 +320,9 @@ export class PageNavigation {
   }
 
   /** A document that is being left had its say, and answers nothing meanwhile. */
-  async #mayDepart(departure: Departure, destination: string): Promise<boolean> {
+  async #mayDepart(departure: Departure, destination: string, isUsers = true): Promise<boolean> {
     this.#page.turnedAway.rest()
-    return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure, destination)
+    return this.#isFresh || this.isLeaving || this.#page.leaving.mayDepart(departure, destination, isUsers)
   }
 
   /** Chromium answers such a command after it has told of the start: whatever starts later is the page's own doing. */

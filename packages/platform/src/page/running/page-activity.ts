@@ -2,7 +2,6 @@ import { setTimeout } from "node:timers/promises"
 import { Emitter } from "../../emitter.ts"
 import type { PageQuestion } from "../../shared/page-questions.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
-import type { CoveringDocument } from "../windows/covering-document.ts"
 
 interface PageActivityEvents {
   /** What the main frame plays, in the page's own words. */
@@ -31,6 +30,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   readonly #unsavedText = new Set<PageFrame>()
   readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched, this.#typed, this.#unsavedText]
   #tree: FrameTree | undefined
+  #isDriven = false
   /** The question under which the main frame waits for the next media action. */
   #awaiting: string | undefined
 
@@ -41,6 +41,11 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   /** The user has typed or clicked in its documents, not only a program. */
   get isTouched(): boolean {
     return this.#touched.size > 0
+  }
+
+  /** Whatever was done above its documents, a program did. */
+  get isPrograms(): boolean {
+    return this.#isDriven && !this.isTouched
   }
 
   /** Text that the user has brought into its documents, and not only a program, may still be there. */
@@ -65,6 +70,17 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     })
   }
 
+  /** What lies above the page's own documents, and goes with them. */
+  watchCover(tree: FrameTree): void {
+    tree.on("navigated", ({ frame }) => this.#drop(frame))
+    tree.on("removed", (frame) => this.#drop(frame))
+  }
+
+  /** A program does something in what lies there. */
+  driveCover(): void {
+    this.#isDriven = true
+  }
+
   setInUse(frame: PageFrame, isInUse: boolean): void {
     mark(this.#inUse, frame, isInUse)
   }
@@ -80,19 +96,6 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   touch(frame: PageFrame, isTyped = false): void {
     this.#touched.add(frame)
     if (isTyped) this.#typed.add(frame)
-  }
-
-  /** The page is worked with in another document, which lies above its main frame. */
-  follow(above: CoveringDocument): void {
-    const main = this.#tree?.main
-    if (main === undefined) return
-    this.#drop(main)
-    void above.whenTouched().then((isTouched) => isTouched && this.touch(main))
-    void above.whenEdited().then((isEdited) => {
-      if (!isEdited) return
-      this.touch(main, true)
-      this.setInUse(main, true)
-    })
   }
 
   /** "Play", "Pause", "PreviousTrack" or "NextTrack"; anything else does nothing. */
@@ -111,6 +114,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   }
 
   #isWithin(inner: PageFrame, outer: PageFrame): boolean {
+    if (outer === this.#tree?.main) return true
     let frame: PageFrame | undefined = inner
     while (frame && frame !== outer) frame = this.#tree?.get(frame.parentId ?? "")
     return frame === outer
@@ -122,6 +126,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
 
   #forget(): void {
     this.#awaiting = undefined
+    this.#isDriven = false
     for (const frames of this.#all) frames.clear()
   }
 }

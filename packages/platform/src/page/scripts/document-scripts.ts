@@ -6,6 +6,8 @@ const textOf = <Exports>(name: string) =>
 
 /** In every document of every frame. A bundled application has all of these ready-made. */
 export const DRIVER_SCRIPT = await textOf("main.ts")
+/** In every document of the page of an extension that a tab shows. */
+export const COVER_SCRIPT = await textOf("covering.ts")
 /** What few documents need comes when they need it. */
 export const MARKS_SCRIPT = await textOf("find/mark-matches.ts")
 export const PDF_MARKS_SCRIPT = await textOf("find/pdf-marks.ts")

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto"
-import { DRIVER_SCRIPT } from "./document-scripts.ts"
+import { COVER_SCRIPT, DRIVER_SCRIPT } from "./document-scripts.ts"
 
 const SUCCESSION = randomUUID()
 
@@ -27,4 +27,9 @@ export const withValues = (values: Readonly<Record<string, unknown>>, script: st
 export const driverScript = (): PageScript => ({
   world: "Isolated",
   source: withValues({ SUCCESSION }, DRIVER_SCRIPT),
+})
+
+export const coverScript = (): PageScript => ({
+  world: "Isolated",
+  source: withValues({ SUCCESSION }, COVER_SCRIPT),
 })

@@ -42,8 +42,7 @@ export class FindInPage {
   }
 
   get #frames(): ReadonlyArray<PageFrame> {
-    const { above, frames } = this.#page
-    return above ? [above.frame] : frames
+    return this.#page.shown?.all ?? []
   }
 
   /** The number that the result will carry. */
