@@ -215,12 +215,16 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   async #runNow(extension: LoadedExtension): Promise<void> {
+    const checkThere = () => {
+      if (extension.isGone) throw new Error(`${extension.name} was removed meanwhile`)
+    }
+    checkThere()
     extension.starts()
     const prepared = this.#prepare(extension)
     this.#preparations.add(prepared)
     try {
       await prepared.finally(() => this.#preparations.delete(prepared))
-      if (extension.isGone) throw new Error(`${extension.name} was removed meanwhile`)
+      checkThere()
       this.#loading.keys.take(extension).catch((cause: unknown) => console.error("An extension has no keys", cause))
       await this.#loading.load(extension.copy)
       extension.loaded()
