@@ -292,6 +292,19 @@ test("no popup lies over what a site asks its user", async () => {
   await eventually(() => told, ["input", true, ""])
 })
 
+test("a page stays while an extension hands something to another application, which the user is asked about", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("clipped") })
+  await browser.until("the page", (state) => state.tabs[0]?.title === "Page /clipped")
+  for (const call of [`update({ url: "mailto:a@b.example" })`, `create({ url: "mailto:a@b.example" })`]) {
+    await browser.ask({ _tag: "RunInWorker", name: "Pages", code: `chrome.tabs.${call}.then(() => 1)` })
+    const { prompt, tabs } = await browser.until("the question", ({ overlay }) => overlay?._tag === "PermissionPrompt")
+    expect([prompt?.permissions, tabs.map(({ title }) => title)]).toEqual([["Apps"], ["Page /clipped"]])
+    await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt!.id, answer: "Dismiss" })
+    await browser.until("the page alone", ({ overlay }) => overlay === null)
+  }
+})
+
 test("a popup that an extension opens leaves the address in sight, however small the window is", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("small") })

@@ -119,6 +119,7 @@ export const TABS_API: ApiFunctions = {
     const { url = "about:blank", active: isActive = wanted.selected ?? true, index, pinned, openerTabId } = wanted
     windowOf(caller, wanted.windowId)
     const address = resolveUrl(caller, url)
+    if (caller.tabs.isOutside(address)) return change(caller, caller.tabs.named(undefined), { url: address })
     const opener = typeof openerTabId === "number" ? caller.tabs.get(openerTabId) : undefined
     const tab = caller.tabs.open(address, isActive)
     if (opener) tab.setOpener(opener.id)

@@ -1,4 +1,5 @@
 import type { ClosedPage } from "@ferrune/engine"
+import { leadsOutside } from "@ferrune/platform/shared/outside-address.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { handTarget, type Target } from "./injection.ts"
 import { partOf } from "./part.ts"
@@ -46,6 +47,8 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
       const candidates = tabs.listed.filter(({ row, page }) => page && row && row.id !== profile.tabs.active())
       return ifAny(candidates.toSorted((a, b) => (a.row?.lastShown ?? 0) - (b.row?.lastShown ?? 0))[0])
     },
+    /** No tab can show it. The active one stays as it is, and asks. */
+    isOutside: leadsOutside,
     open: (address: string, isActive: boolean) => hand(tabs.ofPage(handlers.createTab(address, isActive))),
     /** Gives what is new. A tab that moves to a window of its own keeps its id. */
     openWindow: (addresses: ReadonlyArray<string>, moving: number | undefined): ReadonlyArray<TabHandle> => {

@@ -1,4 +1,5 @@
 import { capturePng, DRIVER_WORLD, runIsolated, unlessGone } from "@ferrune/platform"
+import { leadsOutside } from "@ferrune/platform/shared/outside-address.ts"
 import type { ActionLook } from "../extension/action-state.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { FILE_ADDRESS } from "../files/file-address.ts"
@@ -56,7 +57,13 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       else if (page) handlers.removeTab(page)
       else if (row) profile.tabs.close(row.id)
     },
-    lead: (url: string) => tabs.lead(find(), url),
+    /** What only another application opens leaves the page where it is. */
+    lead: (url: string) => {
+      const tab = find()
+      const { page } = tab
+      if (!leadsOutside(url)) tabs.lead(tab, url)
+      else page?.pages.openOutside({ page, url: `${extension.origin}/`, isMainFrame: true }, url)
+    },
     /** False when the history ends there. */
     step: (delta: -1 | 1): boolean => {
       const page = awake()

@@ -2,6 +2,7 @@ import type { RequestGuard } from "@ferrune/engine"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import type { Asker } from "../session/askers.ts"
 import type { AbortedLoad, FrameEvents, PageDialog } from "../shared/host-events.ts"
 import { unlessGone } from "../unless-gone.ts"
 import type { NativeWindow } from "../window/window.ts"
@@ -69,6 +70,8 @@ export class Pages extends Emitter<PagesEvents> {
   explainFailure = (_page: NativePage, load: AbortedLoad): AbortedLoad => load
   /** The name of a page's owner, such as an extension, where the user knows it better than the host. */
   nameOwner = (_url: string): string | undefined => undefined
+  /** Asks in somebody's name whether another application may open the address. */
+  openOutside = (_asker: Asker, _url: string): void => {}
   readonly spelling: Spelling
   readonly #windows: Windows
   readonly #turns = new Turns()

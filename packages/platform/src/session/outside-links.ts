@@ -5,7 +5,7 @@ import type { Redirect, RequestAnswer } from "../page/navigation/interception.ts
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import { leadsOutside } from "../shared/outside-address.ts"
-import { askerOf, isBlank, originOf, type Permissions } from "./askers.ts"
+import { type Asker, askerOf, isBlank, originOf, type Permissions } from "./askers.ts"
 
 /** A page that may open applications could try in a loop. */
 const REST_MS = 1_000
@@ -22,12 +22,13 @@ export class OutsideLinks {
     this.#pages = pages
     this.#permissions = permissions
     this.#open = open
+    pages.openOutside = (asker, url) => void this.#leave(asker, url)
     pages.interception.onRedirect = (redirect) => this.#redirect(redirect)
     pages.on("framed", ({ page, frame: { tree } }) => {
       this.#watch(page, tree, tree.main)
       tree.on("navigated", ({ frame }) => this.#watch(page, tree, frame))
       tree.on("message", ({ frame, channel, payload }) => {
-        if (channel === "external") void this.#leave(page, frame, String(payload))
+        if (channel === "external") void this.#leave(askerOf(page, frame), String(payload))
       })
     })
   }
@@ -37,10 +38,10 @@ export class OutsideLinks {
     const { session } = root
     if (this.#watched.has(session)) return
     this.#watched.add(session)
-    session.on("Page.windowOpen", ({ url, userGesture }) => userGesture && void this.#leave(page, root, url))
+    session.on("Page.windowOpen", ({ url, userGesture }) => userGesture && void this.#leave(askerOf(page, root), url))
     session.on("Page.frameRequestedNavigation", ({ frameId, disposition, url }) => {
       const frame = tree.get(frameId)
-      if (frame && (isBlank(frame) || disposition !== "currentTab")) void this.#leave(page, frame, url)
+      if (frame && (isBlank(frame) || disposition !== "currentTab")) void this.#leave(askerOf(page, frame), url)
     })
   }
 
@@ -56,14 +57,15 @@ export class OutsideLinks {
         headers: { "content-type": "text/html", refresh: `0;url=${to}` },
         body: "",
       }
-    void this.#leave(page, frame, to)
+    void this.#leave(askerOf(page, frame), to)
     return { _tag: "Deny" }
   }
 
-  async #leave(page: NativePage, frame: PageFrame, externalUrl: string): Promise<void> {
+  async #leave(asker: Asker, externalUrl: string): Promise<void> {
+    const { page } = asker
     if (!leadsOutside(externalUrl) || this.#leaving.has(page)) return
     this.#leaving.add(page)
-    if (await this.#permissions.ask({ ...askerOf(page, frame), permission: "openExternal", externalUrl })) {
+    if (await this.#permissions.ask({ ...asker, permission: "openExternal", externalUrl })) {
       this.#open(externalUrl)
       await wait(REST_MS)
     }
