@@ -21,7 +21,7 @@ const STRICT = "default-src 'none'; require-trusted-types-for 'script'; trusted-
 const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
   response.setHeader("content-type", "text/html")
   if (url === "/boxed") response.setHeader("content-security-policy", "sandbox allow-scripts")
-  if (url === "/strict") response.setHeader("content-security-policy", STRICT)
+  if (url.endsWith("strict")) response.setHeader("content-security-policy", STRICT)
   if (url === "/isolated") response.setHeader("cross-origin-embedder-policy", "require-corp")
   response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
   const [, next] = url.split("?next=")
@@ -144,12 +144,38 @@ const placeShower = () =>
     },
   )
 
+/** Keeps what the user was at, as notes and savers of forms do. */
+const placeKeeper = () =>
+  placeExtension(
+    folder.path,
+    "d".repeat(32),
+    {
+      name: "Keeper",
+      permissions: ["storage"],
+      host_permissions: ["http://*/*"],
+      background: { service_worker: "worker.js" },
+      content_scripts: [{ matches: ["http://*/kept*"], js: ["keep.js"] }],
+    },
+    {
+      "worker.js": `globalThis.heard = []
+        setInterval(() => chrome.runtime.getPlatformInfo(), 10_000)
+        chrome.runtime.onMessage.addListener((type, { url }) => void heard.push(type + " " + url))`,
+      "keep.js": `document.title = "Watched " + location.search
+        for (const type of ["pagehide", "visibilitychange"])
+        addEventListener(type, () => {
+          chrome.storage.local.set({ [type + " " + location.href]: 1 })
+          chrome.runtime.sendMessage(type)
+        })`,
+    },
+  )
+
 const setUp = async () => {
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
   place("a", "Filler", "http://*/*")
   place("b", "Single", "http://127.0.0.1/*")
   placeShower()
+  placeKeeper()
   browser = await DrivenBrowser.start(folder.path)
 }
 
@@ -338,6 +364,19 @@ test.each([`func: "0); function fetch() {} (() => {}"`, `files: ["replace.js"]`]
     await browser.closeTabs()
   },
 )
+
+test("what a content script says as its page goes is heard, and as that page's", async () => {
+  const pages = [at("/kept?1"), at("/kept?2"), at("/kept?3", "localhost"), at("/kept?strict")]
+  const tab = await openPage("/before")
+  for (const [index, page] of [...pages, at("/gone")].entries()) {
+    await browser.runInPage(tab, `void (location = ${JSON.stringify(page)})`)
+    const title = index < pages.length ? `Watched ${URL.parse(page)?.search}` : "Page /gone"
+    await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toBe(title), PATIENCE)
+  }
+  const all = pages.flatMap((page) => [`pagehide ${page}`, `visibilitychange ${page}`]).toSorted()
+  const said = `(async () => [heard.toSorted(), Object.keys(await chrome.storage.local.get()).toSorted()])()`
+  await vi.waitFor(async () => expect(await inWorker("Keeper", said)).toEqual([all, all]), PATIENCE)
+})
 
 test("an extension is told the origin that a document really has", async () => {
   const tab = await openPage("/around")

@@ -130,6 +130,9 @@ export class Extensions {
       find: (page, alias) => this.#partitions.get(page.partition)?.all.find((one) => one.alias === alias),
       favicon: (extension, address) => this.#find(extension.nativeId)[0].apis.favicon(address),
       styleFor: (extension, css) => this.#find(extension.nativeId)[0].worlds.addresses.styleForPage(extension, css),
+      hearLast: (body) => {
+        for (const { worlds } of this.#partitions.values()) worlds.hearLast(body)
+      },
       embeddedScript: (extension) => this.#find(extension.nativeId)[0].worlds.embeddedScript(extension),
     })
     pages.interception.add(({ url, frameId, isDocument }) => {

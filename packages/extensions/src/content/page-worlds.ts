@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto"
 import {
   AS_VALUE,
   type ControlledFrame,
@@ -44,6 +45,11 @@ interface PageWorldsOptions {
 type Call = readonly [id: number, name: string, args: ReadonlyArray<unknown>]
 type Received = { readonly value?: unknown } | undefined
 
+const LAST_WORDS_MS = 5_000
+
+/** What asks for the page would get the next one. */
+const IS_LAST_WORD = /^(storage\.run|runtime\.sendMessage|console\.log)$/
+
 /** Tells in an extension's world for which document its early scripts ran. */
 const BEGUN = "globalThis.ferruneBegun"
 
@@ -88,6 +94,8 @@ export class PageWorlds {
   /** By the document that they are in. */
   readonly #worlds = new WeakMap<object, Map<string, Promise<World | undefined>>>()
   readonly #here = new Set<World>()
+  /** Those whose documents have just gone. */
+  readonly #left = new Set<World>()
   /** The same way, what should have run before the document did. */
   readonly #late = new WeakMap<object, Promise<void>>()
   readonly #frameIds = new WeakMap<PageFrame, number>()
@@ -355,19 +363,23 @@ export class PageWorlds {
       listened: new Set<string>(),
       claimedAt: Number.NEGATIVE_INFINITY,
       isReplaced: false,
+      secret: randomUUID(),
+      lastCall: 0,
+      lastWords: new Set<number>(),
       isHere: () => document.isHere,
     }
     for (const one of this.#here) if (one.frame === frame && isOtherVersion(one, extension)) one.isReplaced = true
     this.#here.add(world)
-    const isOpen = await this.#call(world, `globalThis.ferruneContent?.open(); return "ferruneContent" in globalThis`)
-    if (!isOpen) await this.#call(world, `${this.#bootstrap(extension, user)} ferruneContent.open()`)
+    const open = `open("${world.secret}")`
+    const isOpen = await this.#call(world, `globalThis.ferruneContent?.${open}; return "ferruneContent" in globalThis`)
+    if (!isOpen) await this.#call(world, `${this.#bootstrap(extension, user)} ferruneContent.${open}`)
     return world
   }
 
   async #arrive(page: NativePage, frame: PageFrame): Promise<void> {
     const { document, url } = frame
     // Also of pages that closed while their worlds were made: those would be kept for good.
-    for (const world of this.#here) if (!world.isHere() || world.page.isDestroyed) this.#here.delete(world)
+    for (const world of this.#here) if (!world.isHere() || world.page.isDestroyed) this.#end(world)
     this.onLeave()
     if (FILE_ADDRESS.test(url)) {
       // Its own script comes with the document.
@@ -422,8 +434,25 @@ export class PageWorlds {
   }
 
   #leave(frame: PageFrame): void {
-    for (const world of this.#here) if (world.frame === frame) this.#here.delete(world)
+    for (const world of this.#here) if (world.frame === frame) this.#end(world)
     this.onLeave()
+  }
+
+  #end(world: World): void {
+    this.#here.delete(world)
+    this.#left.add(world)
+    setTimeout(() => this.#left.delete(world), LAST_WORDS_MS).unref()
+  }
+
+  /** What an extension's part in a page says as that goes. Pages can send anything there, but know none of the secrets. */
+  hearLast(body: string): void {
+    const world = [...this.#here, ...this.#left].find(({ secret }) => body.startsWith(secret))
+    if (world === undefined) return
+    const text = body.slice(world.secret.length)
+    const call = JSON.parse(this.addresses.forExtension(world.extension, text)) as Call
+    if (call[0] <= world.lastCall || !IS_LAST_WORD.test(call[1])) return
+    world.lastWords.add(call[0])
+    void this.#answer(world, call)
   }
 
   #hear(session: PageFrame["session"], call: { name: string; payload: string; executionContextId: number }): void {
@@ -433,7 +462,10 @@ export class PageWorlds {
     )
     if (world === undefined) return
     const calls: ReadonlyArray<Call> = JSON.parse(this.addresses.forExtension(world.extension, call.payload))
-    for (const one of calls) void this.#answer(world, one)
+    for (const one of calls) {
+      world.lastCall = one[0]
+      if (!world.lastWords.has(one[0])) void this.#answer(world, one)
+    }
   }
 
   async #answer(world: World, [id, name, args]: Call): Promise<void> {

@@ -27,6 +27,11 @@ export interface World {
   claimedAt: number
   /** A later version of the extension has come into the document. */
   isReplaced: boolean
+  /** What only this world was told. */
+  readonly secret: string
+  lastCall: number
+  /** The calls that it made as its document went. They may come by both roads. */
+  readonly lastWords: Set<number>
   /** Whether its document is still there. */
   readonly isHere: () => boolean
 }

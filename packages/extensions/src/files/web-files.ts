@@ -11,6 +11,7 @@ import {
 } from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { API_SCRIPT } from "../extension/manifest/native-manifest.ts"
+import { LAST_WORDS } from "../shared/content-setup.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
 import { FILE_ADDRESS } from "./file-address.ts"
 import { innerFile } from "./inner-file.ts"
@@ -88,6 +89,8 @@ interface WebFilesOptions {
   readonly styleFor: (extension: LoadedExtension, css: string) => string
   /** What stands in for the API in a page of the extension that a web page holds in a frame. */
   readonly embeddedScript: (extension: LoadedExtension) => string
+  /** An extension's part in a page that goes has something to say. */
+  readonly hearLast: (body: string) => void
 }
 
 /** Gives web pages those files of an extension that it opened to them. */
@@ -99,11 +102,15 @@ export class WebFiles {
   }
 
   async decide(
-    { url, frameId, isDocument, isRedirect, headers }: PausedRequest,
+    { url, frameId, isDocument, isRedirect, headers, body }: PausedRequest,
     pageOf: (frame: string) => NativePage | undefined,
   ): Promise<RequestAnswer | undefined> {
     const [, alias, address = "/"] = FILE_ADDRESS.exec(url) ?? []
     if (alias === undefined) return undefined
+    if (address === `/${LAST_WORDS}`) {
+      if (body !== undefined) this.#options.hearLast(body)
+      return DENY
+    }
     const page = await whenKnown(() => pageOf(frameId))
     const extension = page && this.#options.find(page, alias)
     const tree = page?.frame?.tree

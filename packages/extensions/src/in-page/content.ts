@@ -7,6 +7,7 @@ import { answering, type Call, showErrorsIn } from "./calls.ts"
 import { useOwnClipboard } from "./clipboard.ts"
 import { reportConsole } from "./console.ts"
 import { requestByFetch } from "./framed-requests.ts"
+import { makeLastWords } from "./last-words.ts"
 import { makeLine } from "./line.ts"
 import { textToSend } from "./message-size.ts"
 import { deliver, makeSpeaking } from "./messages.ts"
@@ -34,6 +35,7 @@ const waiting = new Map<number, PromiseWithResolvers<unknown>>()
 let early: Array<string> | undefined = []
 let lastCall = 0
 
+const lastWords = makeLastWords(files)
 const send = makeLine<string>((calls) =>
   (globalThis as unknown as Record<string, Send>)[CONTENT_BINDING]?.(`[${calls.join()}]`),
 )
@@ -43,6 +45,7 @@ const call: Call = async (name, args) => {
   const number = ++lastCall
   const text = textToSend([number, name, args])
   waiting.set(number, answer)
+  lastWords.say(text)
   if (early) early.push(text)
   else if (!send(text)) answer.reject(new Error("There are too many calls"))
   return answer.promise
@@ -164,7 +167,8 @@ if (!IS_OWN_PAGE) {
 if (manifest.web_accessible_resources) mendAddresses(`chrome-extension://${id}/`, files)
 
 const handle: ContentHandle = {
-  open: () => {
+  open: (secret) => {
+    lastWords.open(secret)
     const calls = early ?? []
     early = undefined
     calls.forEach(send)

@@ -19,10 +19,12 @@ export interface ContentSetup {
 /** The name under which the main process reaches the extension's part in a web page. */
 export const CONTENT_HANDLE = "ferruneContent"
 export const CONTENT_BINDING = "ferruneExtension"
+/** Below the address of its files. */
+export const LAST_WORDS = "ferrune-last-words"
 
 export interface ContentHandle {
-  /** The main process listens from now on. */
-  readonly open: () => void
+  /** The main process listens from now on. As the document goes, it knows by that secret who speaks. */
+  readonly open: (secret: string) => void
   readonly receive: (message: unknown) => unknown
   /** Takes what the page's own scripts send under this event. */
   readonly hearPage: (event: string) => void

@@ -11,6 +11,8 @@ export interface PausedRequest {
   readonly frameId: string
   readonly isRedirect: boolean
   readonly isDocument: boolean
+  /** What it sends along, when that is short. */
+  readonly body?: string | undefined
 }
 
 /** A server sends a frame on to another address. */
@@ -149,6 +151,7 @@ export class Interception {
       frameId,
       isRedirect: redirectedRequestId !== undefined,
       isDocument: resourceType === "Document",
+      body: request.postData,
     }
     try {
       for (const decider of this.#deciders) {
