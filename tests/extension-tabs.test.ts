@@ -19,7 +19,7 @@ const setUp = async () => {
   placeExtension(
     folder.path,
     "abcdefghijklmnopabcdefghijklmnop",
-    { name: "Notes", background: { service_worker: "worker.js" } },
+    { name: "Notes", permissions: ["storage"], background: { service_worker: "worker.js" } },
     {
       "worker.js": `
         setInterval(chrome.runtime.getPlatformInfo, 10_000)
@@ -40,6 +40,8 @@ const setUp = async () => {
           tell("at")
         }
         onpopstate = () => tell("at")`,
+      "saved.html": `<title>Saved</title><script src="saved.js"></script>`,
+      "saved.js": `onpagehide = () => { chrome.storage.local.set({ kept: "yes" }) }`,
       "note.html": `<title>Note</title>${FIELD}<script src="plain.js"></script><script src="note.js"></script>`,
       "note.js": `onbeforeunload = (event) => field.value && event.preventDefault()`,
     },
@@ -114,4 +116,15 @@ test("the places within an extension's page are in its tab's history", async () 
     await browser.send({ _tag: "RunAction", id })
     await eventually(place, there)
   }
+})
+
+test("what an extension's page saves as the browser ends is there after the next start", async () => {
+  await open("saved")
+  await browser.quit()
+  browser = await DrivenBrowser.start(folder.path)
+  const code = `chrome.storage.local.get("kept").then(({ kept }) => kept)`
+  await vi.waitFor(
+    async () => expect(await browser.ask({ _tag: "RunInWorker", name: "Notes", code })).toBe("yes"),
+    PATIENCE,
+  )
 })

@@ -8,6 +8,7 @@ export type HostFunctions = typeof import("../in-window/appearance.ts").function
   typeof import("../in-window/pages/frames.ts").functions &
   typeof import("../in-window/boxes/hints.ts").functions &
   typeof import("../in-window/boxes/menus.ts").functions &
+  typeof import("../in-window/pages/leaving-guests.ts").functions &
   typeof import("../in-window/pages/pages.ts").functions &
   typeof import("../in-window/pages/questions.ts").functions &
   typeof import("../in-window/rules/active-rules.ts").functions &

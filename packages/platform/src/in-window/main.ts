@@ -7,6 +7,7 @@ import "./pages/floating-video.ts"
 import "./pages/frames.ts"
 import "./boxes/hints.ts"
 import look from "./host.css" with { type: "css" }
+import "./pages/leaving-guests.ts"
 import "./boxes/menus.ts"
 import "./pages/pages.ts"
 import "./pages/pinch.ts"

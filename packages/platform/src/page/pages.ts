@@ -108,7 +108,7 @@ export class Pages extends Emitter<PagesEvents> {
     })
     windows.leavePages = async (host) => {
       const here = this.all.filter(({ frame }) => frame?.host === host)
-      await Promise.all(here.map((page) => page.leave()))
+      await Promise.all([unlessGone(host.call("pages.sendGuestsAway")), ...here.map((page) => page.leave())])
     }
     windows.on("networkLost", () => this.all.forEach(({ navigation }) => navigation.resume()))
     new FloodBrake(windows)
