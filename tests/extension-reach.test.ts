@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
@@ -197,9 +198,14 @@ test("a page that holds what the user wrote asks before an extension closes it",
     `document.body.innerHTML = '<input style="position: fixed; inset: 0">'
     onbeforeunload = (event) => event.preventDefault(); 0`,
   )
-  await user.click(700, 400)
-  await user.type("Dear")
-  await eventually(() => browser.runInPage(id, "document.querySelector('input').value"), "Dear")
+  // A page that has only just come may not be there yet for the mouse.
+  await vi.waitFor(async () => {
+    await browser.runInPage(id, "document.querySelector('input').value = ''")
+    await user.click(700, 400)
+    await user.type("Dear")
+    await wait(300)
+    expect(await browser.runInPage(id, "document.querySelector('input').value")).toBe("Dear")
+  }, PATIENCE)
   await ask("Bare", `{ await chrome.tabs.remove(${ACTIVE}) }`)
   expect(await questions.answer("Stay")).toContain("Leave this site?")
   expect(await browser.runInPage(id, "document.querySelector('input').value")).toBe("Dear")
