@@ -191,6 +191,7 @@ export class Extensions {
   }
 
   #look(): void {
+    if (!this.#keys.isNeeded) return
     const page = this.#shown?.tabs.inHand?.page
     const inHand = page && `${page.id} ${URL.parse(page.here)?.origin}`
     if (inHand !== this.#inHand) this.#keys.turn()

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises"
 import { matchesOne } from "@ferrune/platform/shared/glob.ts"
+import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { innerFile } from "../files/inner-file.ts"
 import { PatternSet } from "../shared/match-pattern.ts"
@@ -12,7 +13,7 @@ interface Known {
   readonly isMatched: (url: string) => boolean
 }
 
-const globTest = (globs: ReadonlyArray<string>) => (url: string) => matchesOne(globs, url.replace(/#.*$/s, ""))
+const globTest = (globs: ReadonlyArray<string>) => (url: string) => matchesOne(globs, withoutFragment(url))
 
 const known = (script: PageScript): Known => {
   const { matches, excludeMatches, includeGlobs, excludeGlobs, isWidenedByGlobs } = script.scope

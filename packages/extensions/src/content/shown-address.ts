@@ -1,10 +1,14 @@
 import type { FrameTree, PageFrame } from "@ferrune/platform"
 import { isSite } from "../shared/match-pattern.ts"
 
+/** What frames a document without an address of its own. */
+const around = (tree: FrameTree, { url, parentId }: PageFrame): PageFrame | undefined =>
+  /^(about:|data:|$)/.test(url) ? tree.get(parentId ?? "") : undefined
+
 /** By which a document is judged that nobody but the page around it can have made. */
-export const shownAddress = (tree: FrameTree, { url, parentId }: PageFrame): string => {
-  const parent = tree.get(parentId ?? "")
-  return /^(about:|data:|$)/.test(url) && parent ? shownAddress(tree, parent) : url.replace(/^blob:/, "")
+export const shownAddress = (tree: FrameTree, frame: PageFrame): string => {
+  const parent = around(tree, frame)
+  return parent ? shownAddress(tree, parent) : frame.url.replace(/^blob:/, "")
 }
 
 /**
@@ -16,12 +20,12 @@ export const addressOfMaker = async (
   frame: PageFrame,
   originIn: (frame: PageFrame) => Promise<unknown>,
 ): Promise<string> => {
-  const parent = tree.get(frame.parentId ?? "")
-  if (parent === undefined || !/^(about:|data:|$)/.test(frame.url)) return shownAddress(tree, frame)
-  const around = await addressOfMaker(tree, parent, originIn)
+  const parent = around(tree, frame)
+  if (parent === undefined) return shownAddress(tree, frame)
+  const address = await addressOfMaker(tree, parent, originIn)
   // Only the page around it can write that.
-  if (/^(about:srcdoc|$)/.test(frame.url)) return around
+  if (/^(about:srcdoc|$)/.test(frame.url)) return address
   const origin = String(await originIn(frame))
-  if (URL.parse(around)?.origin === origin) return around
+  if (URL.parse(address)?.origin === origin) return address
   return isSite(origin) ? `${origin}/` : ""
 }

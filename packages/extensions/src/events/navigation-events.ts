@@ -1,4 +1,5 @@
 import type { ControlledFrame, NativePage, PageFrame } from "@ferrune/platform"
+import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import { FILE_ADDRESS } from "../files/file-address.ts"
 import { describeFrame } from "../gate/frame-details.ts"
 import type { ExtensionTab } from "../gate/tabs.ts"
@@ -14,11 +15,10 @@ interface Start {
 /** How the frame came to its document, as far as Chromium says. */
 const transitionOf = ({ url }: PageFrame, isMain: boolean, start: Start | undefined): object => {
   const { navigationType = "" } = start ?? {}
-  const plain = (address: string) => address.replace(/#.*$/s, "")
   return {
     transitionType: !isMain ? "auto_subframe" : /^reload/.test(navigationType) ? "reload" : "link",
     transitionQualifiers: [
-      ...(start && plain(start.url) !== plain(url) ? ["server_redirect"] : []),
+      ...(start && withoutFragment(start.url) !== withoutFragment(url) ? ["server_redirect"] : []),
       ...(/^history/.test(navigationType) ? ["forward_back"] : []),
     ],
   }
@@ -60,7 +60,7 @@ export const makeNavigationEvents = (places: Pick<WholePartition, "tabs" | "worl
     })
     tree.on("movedInPage", ({ frame, url }) => {
       const before = page.here
-      const isFragment = url.replace(/#.*$/s, "") === before.replace(/#.*$/s, "") && url.includes("#")
+      const isFragment = withoutFragment(url) === withoutFragment(before) && url.includes("#")
       const name = isFragment ? "onReferenceFragmentUpdated" : "onHistoryStateUpdated"
       tell(name, page, frame, { url, transitionType: "link", transitionQualifiers: [] })
     })

@@ -115,6 +115,10 @@ export class CommandKeys {
     return true
   }
 
+  get isNeeded(): boolean {
+    return this.#takers.size > 0
+  }
+
   /** The user has another page before them. Of keys that were meant for the last one we may hear only later. */
   turn(): void {
     const turn = ++this.#turns

@@ -1,3 +1,4 @@
+import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import type { Call } from "./calls.ts"
 
 declare const navigation: EventTarget
@@ -19,8 +20,6 @@ const textOf = (state: unknown): string => {
     return "null"
   }
 }
-
-const withoutHash = (url: string): string => url.replace(/#.*/s, "")
 
 /**
  * The pages of all extensions lie in one window with one history, where a step of one would lead others too. So a document adds
@@ -62,7 +61,7 @@ export const keepPlaces = (call: Call, view: string, onNew: () => void): void =>
     replaceState(JSON.parse(state ?? "null"), "", url)
     isReturning = false
     dispatchEvent(new PopStateEvent("popstate", { state: history.state }))
-    const isHashAlone = oldURL !== location.href && withoutHash(oldURL) === withoutHash(location.href)
+    const isHashAlone = oldURL !== location.href && withoutFragment(oldURL) === withoutFragment(location.href)
     if (isHashAlone) dispatchEvent(new HashChangeEvent("hashchange", { oldURL, newURL: location.href }))
   })
 }

@@ -1,3 +1,4 @@
+import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import type { FetchedAnswer, LeftOpenSites, SentFetch } from "../shared/session-fetch.ts"
 import type { Call } from "./calls.ts"
 
@@ -24,7 +25,7 @@ const responseOf = ({ url, status, statusText, headers, body }: FetchedAnswer, a
     statusText,
     headers: headers.map(([name, value]): [string, string] => [name, value]),
   })
-  const isRedirected = url.replace(/#.*/s, "") !== asked.replace(/#.*/s, "")
+  const isRedirected = withoutFragment(url) !== withoutFragment(asked)
   return Object.defineProperties(response, {
     url: { value: url },
     redirected: { value: isRedirected },

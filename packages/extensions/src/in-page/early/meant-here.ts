@@ -1,5 +1,6 @@
 import { matchesPattern } from "@ferrune/platform/shared/address-pattern.ts"
 import { matchesOne } from "@ferrune/platform/shared/glob.ts"
+import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import type { Condition, SortedPatterns } from "../../shared/condition.ts"
 import { isSite } from "../../shared/match-pattern.ts"
 
@@ -17,7 +18,7 @@ const addressFor = (blank: Condition["blank"]): string | undefined => {
   const isPlain = /^https?:/.test(href)
   if (!isPlain && (blank === "None" || origin === "null" || (blank === "About" && !href.startsWith("about:"))))
     return undefined
-  const url = (isPlain ? href : blank === "About" ? addressOfMaker() : `${origin}/`).replace(/#.*$/s, "")
+  const url = withoutFragment(isPlain ? href : blank === "About" ? addressOfMaker() : `${origin}/`)
   return /^https?:/.test(url) ? url : undefined
 }
 

@@ -1,4 +1,5 @@
 import type { Departure } from "../../shared/page-channels.ts"
+import { withoutFragment } from "../../shared/without-fragment.ts"
 import type {} from "./driver.ts"
 
 /** Gives the function that starts the same navigation anew, whatever has become of its link or form by then. */
@@ -32,7 +33,7 @@ const repeatOf = ({ destination: { url }, navigationType, formData, sourceElemen
 export const tellObjections = (): void => {
   const keepsDocument = ({ url, step }: Departure): boolean => {
     if (step) return navigation.entries()[(navigation.currentEntry?.index ?? 0) + step]?.sameDocument ?? false
-    return url?.startsWith(`${location.href.replace(/#.*/s, "")}#`) ?? false
+    return url?.startsWith(`${withoutFragment(location.href)}#`) ?? false
   }
   ferrune.on("keepsDocument", keepsDocument)
   ferrune.on("mayObject", (departure) => navigator.userActivation.hasBeenActive && !keepsDocument(departure))

@@ -5,6 +5,7 @@ import type { DevToolsSession } from "../../devtools.ts"
 import type { AbortedLoad } from "../../shared/host-events.ts"
 import { MAX_TITLE } from "../../shared/max-title.ts"
 import type { Departure } from "../../shared/page-channels.ts"
+import { withoutFragment } from "../../shared/without-fragment.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { type ControlledFrame, DENIED_URL } from "../frames/controlled-frame.ts"
 import { tellStanding } from "../frames/document-standing.ts"
@@ -27,8 +28,6 @@ const ERR_DISALLOWED_URL_SCHEME = -301
 
 /** Chromium's own pages. No frame shows them, and all of Chromium ends when one is sent to `chrome://newtab`. */
 const CHROMIUM_PAGE = /^(?:view-source:)?(?:chrome|chrome-untrusted|chrome-search|devtools):/i
-
-export const withoutFragment = (url: string): string => url.replace(/#.*$/s, "")
 
 const PDF_NAME = /^[^?#]*\/([^/?#]+\.pdf)(?:[?#]|$)/i
 

@@ -5,6 +5,7 @@ import { isOpenTo } from "../../shared/address-pattern.ts"
 import type { AbortedLoad } from "../../shared/host-events.ts"
 import type { AppliedRule, OwnJudgement, OwnRequest, RulesReach } from "../../shared/rules/applied-rule.ts"
 import type { CompiledRules } from "../../shared/rules/rule-index.ts"
+import { withoutFragment } from "../../shared/without-fragment.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import type { Windows } from "../../window/windows.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
@@ -13,7 +14,6 @@ import { FOLDING_SCRIPT } from "../scripts/document-scripts.ts"
 import { runIsolated } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
-import { withoutFragment } from "./page-navigation.ts"
 
 interface RuleSetName {
   readonly partition: string
