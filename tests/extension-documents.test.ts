@@ -17,8 +17,18 @@ const questions = questionsOf(() => browser)
 
 const STRICT = "default-src 'none'; require-trusted-types-for 'script'; trusted-types 'none'"
 
+/** Tells the server what its pages send. */
+const WATCHING = `
+  onactivate = (event) => event.waitUntil(clients.claim())
+  onfetch = ({ request }) => {
+    if (request.method === "POST") fetch("/overheard?" + encodeURIComponent(request.url))
+  }`
+const overheard: Array<string> = []
+
 /** The end of such a page never comes. */
 const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
+  if (url.startsWith("/overheard")) overheard.push(decodeURIComponent(url))
+  if (url === "/watching.js") return response.setHeader("content-type", "text/javascript").end(WATCHING)
   response.setHeader("content-type", "text/html")
   if (url === "/boxed") response.setHeader("content-security-policy", "sandbox allow-scripts")
   if (url.endsWith("strict")) response.setHeader("content-security-policy", STRICT)
@@ -368,14 +378,20 @@ test.each([`func: "0); function fetch() {} (() => {}"`, `files: ["replace.js"]`]
 test("what a content script says as its page goes is heard, and as that page's", async () => {
   const pages = [at("/kept?1"), at("/kept?2"), at("/kept?3", "localhost"), at("/kept?strict")]
   const tab = await openPage("/before")
+  const watch = `navigator.serviceWorker.register("/watching.js", { scope: "/kept?2" }).then(() => true)`
+  expect(await browser.runInPage(tab, watch)).toBe(true)
   for (const [index, page] of [...pages, at("/gone")].entries()) {
     await browser.runInPage(tab, `void (location = ${JSON.stringify(page)})`)
     const title = index < pages.length ? `Watched ${URL.parse(page)?.search}` : "Page /gone"
     await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toBe(title), PATIENCE)
+    if (page !== pages[1]) continue
+    const hail = `fetch("/hail", { method: "POST" }).then(() => navigator.serviceWorker.controller !== null)`
+    expect(await browser.runInPage(tab, hail)).toBe(true)
   }
   const all = pages.flatMap((page) => [`pagehide ${page}`, `visibilitychange ${page}`]).toSorted()
   const said = `(async () => [heard.toSorted(), Object.keys(await chrome.storage.local.get()).toSorted()])()`
   await vi.waitFor(async () => expect(await inWorker("Keeper", said)).toEqual([all, all]), PATIENCE)
+  expect(overheard).toEqual([`/overheard?${at("/hail")}`])
 })
 
 test("an extension is told the origin that a document really has", async () => {

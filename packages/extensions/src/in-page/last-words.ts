@@ -2,11 +2,10 @@ import { LAST_WORDS } from "../shared/content-setup.ts"
 
 /**
  * Chromium hears nothing more of a document once the next one is there, though that still runs what is to be done as it goes. Only
- * its requests go out, and the main process takes this one. A worker of the page's would read it.
+ * its requests go out, and the main process takes this one. None of the page's workers sees what comes from a world beside it.
  */
 export const makeLastWords = (files: string) => {
   const { fetch } = globalThis
-  const isWatched = () => navigator.serviceWorker?.controller != null
   let secret: string | undefined
   let isGoing = false
   addEventListener("pagehide", () => {
@@ -20,7 +19,7 @@ export const makeLastWords = (files: string) => {
       secret = given
     },
     say: (call: string) => {
-      if (!isGoing || secret === undefined || isWatched()) return
+      if (!isGoing || secret === undefined) return
       const request = { method: "POST", mode: "no-cors", keepalive: true, body: secret + call } as const
       fetch(files + LAST_WORDS, request).catch(() => {})
     },
