@@ -161,7 +161,7 @@ const placeKeeper = () =>
     "d".repeat(32),
     {
       name: "Keeper",
-      permissions: ["storage"],
+      permissions: ["storage", "webNavigation"],
       host_permissions: ["http://*/*"],
       background: { service_worker: "worker.js" },
       content_scripts: [{ matches: ["http://*/kept*"], js: ["keep.js"] }],
@@ -169,6 +169,9 @@ const placeKeeper = () =>
     {
       "worker.js": `globalThis.heard = []
         setInterval(() => chrome.runtime.getPlatformInfo(), 10_000)
+        globalThis.steps = []
+        for (const name of ["onBeforeNavigate", "onCommitted", "onDOMContentLoaded", "onCompleted", "onErrorOccurred"])
+          chrome.webNavigation[name].addListener(({ url, frameId }) => frameId === 0 && steps.push(name + " " + url))
         chrome.runtime.onMessage.addListener((type, { url }) => void heard.push(type + " " + url))`,
       "keep.js": `document.title = "Watched " + location.search
         for (const type of ["pagehide", "visibilitychange"])
@@ -392,6 +395,24 @@ test("what a content script says as its page goes is heard, and as that page's",
   const said = `(async () => [heard.toSorted(), Object.keys(await chrome.storage.local.get()).toSorted()])()`
   await vi.waitFor(async () => expect(await inWorker("Keeper", said)).toEqual([all, all]), PATIENCE)
   expect(overheard).toEqual([`/overheard?${at("/hail")}`])
+})
+
+test("each step to another page names that page", async () => {
+  const tab = await openPage("/first")
+  await inWorker("Keeper", "void (steps.length = 0)")
+  const pages = [at("/second", "localhost"), "http://127.0.0.1:1/nobody"]
+  const reached = ["onBeforeNavigate", "onCommitted", "onDOMContentLoaded", "onCompleted"]
+  const steps = [
+    ...reached.map((name) => `${name} ${pages[0]}`),
+    `onBeforeNavigate ${pages[1]}`,
+    `onErrorOccurred ${pages[1]}`,
+  ]
+  for (const [index, page] of pages.entries()) {
+    await browser.runInPage(tab, `void (location = ${JSON.stringify(page)})`)
+    const told = steps.slice(0, index === 0 ? reached.length : steps.length)
+    await vi.waitFor(async () => expect(await inWorker("Keeper", "steps")).toEqual(told), PATIENCE)
+  }
+  await browser.closeTabs()
 })
 
 test("an extension is told the origin that a document really has", async () => {

@@ -44,9 +44,11 @@ export const makeNavigationEvents = (places: Pick<WholePartition, "tabs" | "worl
     })
     tree.on("navigated", ({ frame, info }) => {
       if (frame.url === "" || frame.url.startsWith("about:blank#")) return
-      if (info.unreachableUrl !== undefined) return tell("onErrorOccurred", page, frame, { error: ERROR })
+      // The page itself hears of it later, and is still at the address before.
+      const url = page.pages.toShown(frame.url)
+      if (info.unreachableUrl !== undefined) return tell("onErrorOccurred", page, frame, { url, error: ERROR })
       const { document } = frame
-      tell("onCommitted", page, frame, transitionOf(frame, frame === tree.main, starts.get(frame)))
+      tell("onCommitted", page, frame, { url, ...transitionOf(frame, frame === tree.main, starts.get(frame)) })
       void document.parsed.then(() => {
         if (!document.isHere) return
         tell("onDOMContentLoaded", page, frame)
