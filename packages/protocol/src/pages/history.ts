@@ -6,6 +6,8 @@ export const HistoryEntry = Schema.Struct({
   favicon: Schema.NullOr(Schema.String),
   lastVisit: Schema.Finite,
   visits: Schema.optionalKey(Schema.Int),
+  /** How many of the visits came of something else than an address that the user gave, such as a link. */
+  led: Schema.optionalKey(Schema.Int),
 })
 export type HistoryEntry = typeof HistoryEntry.Type
 
@@ -19,6 +21,7 @@ export interface VisitedPage {
   readonly url: string
   readonly title: string
   readonly favicon?: string | null | undefined
+  readonly isLed?: boolean
 }
 
 export const isRemembered = (url: string): boolean => /^https?:\/\//i.test(url)
@@ -33,12 +36,16 @@ export const recordVisit = (history: History, page: VisitedPage, at: number, rep
   if (!isRemembered(page.url)) return history
   const known = history.find((entry) => entry.url === page.url)
   const earlier = known ?? history.find((entry) => entry.url === replacing)
+  const visits = earlier === undefined ? 1 : visitsOf(earlier) + (earlier.url === replacing ? 0 : 1)
+  const isCounted = visits > (earlier === undefined ? 0 : visitsOf(earlier))
+  const led = (earlier?.led ?? 0) + (page.isLed && isCounted ? 1 : 0)
   const visit: HistoryEntry = {
     url: page.url,
     title: page.title || (earlier?.title ?? ""),
     favicon: page.favicon || (earlier?.favicon ?? null),
     lastVisit: at,
-    visits: earlier === undefined ? 1 : visitsOf(earlier) + (earlier.url === replacing ? 0 : 1),
+    visits,
+    ...(led > 0 ? { led } : {}),
   }
   const others = history.filter((entry) => entry.url !== page.url && entry.url !== replacing)
   return [visit, ...others.slice(0, MAX_HISTORY - 1)]

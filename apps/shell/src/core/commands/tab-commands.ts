@@ -9,6 +9,7 @@ export const tabCommands = (browser: Cores) => {
   const navigate = (tab: TabRecord, url: string) => {
     const page = live(tab)
     tab.ledFrom = undefined
+    tab.wanted = url
     if (page) {
       page.load(url)
       return page.focus()
@@ -32,8 +33,9 @@ export const tabCommands = (browser: Cores) => {
     },
     OpenTab: ({ input }) => {
       if (browser.tabs.openedElsewhere(input)) return
-      const url = browser.tabs.resolve(input)
-      if (!browser.pageEngines.openedOutside(url)) browser.tabs.open(browser.profiles.shown, url, true, "Today")
+      const wanted = browser.tabs.resolve(input)
+      if (browser.pageEngines.openedOutside(wanted)) return
+      browser.tabs.open(browser.profiles.shown, wanted, true, "Today", (tab) => Object.assign(tab, { wanted }))
     },
     SelectTab: ({ id }) => browser.tabs.select(id),
     CloseTab: ({ id }) => browser.tabs.closeAsking(id, true),

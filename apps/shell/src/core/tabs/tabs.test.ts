@@ -1,6 +1,7 @@
 import type { PageEvent } from "@ferrune/engine"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf } from "../browser-fixture.ts"
+import { commanding } from "../state/state-fixture.ts"
 import { historyOf } from "./browser-model.ts"
 import { slowView } from "./fake-page.ts"
 
@@ -150,6 +151,30 @@ it(
     yield* browser.pass(1500)
     expect(browser.pictures.snapshots.url(browser.profiles.shown.dir, A)).toMatch(/\/2$/)
     expect(browser.pictures.snapshots.url(browser.profiles.shown.dir, B)).toBeNull()
+  }),
+)
+
+it(
+  "tells visits that the user asked for from others, and forgets nothing for a page that moves itself on and on",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const { profile } = browser.tabs.open(browser.profiles.shown, B, true, "Today")
+    yield* browser.pass()
+    browser.commands.run({ _tag: "OpenTab", input: A })
+    yield* browser.pass()
+    const tab = browser.tabs.get(profile.activeTabId!)!
+    pageOf(tab).load(`${A}next`)
+    yield* browser.pass()
+    browser.commands.run({ _tag: "NavigateTab", id: tab.id, input: A })
+    yield* browser.pass()
+    expect(profile.history.map(({ url, visits, led = 0 }) => [url, visits, led])).toEqual([
+      [A, 2, 0],
+      [`${A}next`, 1, 1],
+      [B, 1, 1],
+    ])
+    for (let step = 0; step < 2_000; step++) pageOf(tab).pushState(`${A}#${step}`)
+    yield* browser.pass()
+    expect(profile.history.at(-1)?.url).toBe(B)
   }),
 )
 

@@ -7,7 +7,24 @@ import { historyOf } from "./browser-model.ts"
 const samePlace = (before: PageHistory | null, after: PageHistory | null) =>
   before !== null && after !== null && before.index === after.index && before.entries.length === after.entries.length
 
+/** As the command bar completes it. */
+const hostOf = (url: string): string | undefined => URL.parse(url)?.host.replace(/^www\./, "")
+
+/** Nobody reads on so fast for long. A page that moves itself on and on would push all others out of the history. */
+const NEW_AT_ONCE = 100
+const ONE_MORE_AFTER_MS = 2_000
+
 export const makeVisits = (browser: Cores) => {
+  const filledAt = new WeakMap<TabRecord, number>()
+
+  const isFlood = (tab: TabRecord): boolean => {
+    const now = browser.now()
+    const filled = Math.max(filledAt.get(tab) ?? 0, now) + ONE_MORE_AFTER_MS
+    if (filled > now + NEW_AT_ONCE * ONE_MORE_AFTER_MS) return true
+    filledAt.set(tab, filled)
+    return false
+  }
+
   const changeHistory = (owner: ProfileRecord, history: History) => {
     if (history === owner.history || owner.private) return
     owner.history = history
@@ -16,13 +33,17 @@ export const makeVisits = (browser: Cores) => {
 
   const remember = (tab: TabRecord, address: string, title: string, inPage: boolean) => {
     const url = keptAddress(address)
-    const { visited, committed, profile } = tab
+    const { visited, committed, profile, wanted } = tab
+    const isLed = inPage || wanted === undefined || hostOf(wanted) !== hostOf(url)
+    if (!inPage) tab.wanted = undefined
     tab.visited = url
     tab.url = url
     tab.committed = historyOf(tab)
     browser.persistence.changed(profile)
     const replaced = inPage && samePlace(committed, tab.committed) ? (visited ?? undefined) : undefined
-    changeHistory(profile, recordVisit(profile.history, { url, title }, browser.now(), replaced))
+    const isNew = !profile.history.some((entry) => entry.url === url || entry.url === replaced)
+    if (isLed && isNew && isFlood(tab)) return
+    changeHistory(profile, recordVisit(profile.history, { url, title, isLed }, browser.now(), replaced))
   }
 
   const describePage = (
