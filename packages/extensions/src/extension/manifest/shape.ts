@@ -18,7 +18,10 @@ const only =
 export const anything: Read = (value) => value
 export const text = only<string>((value) => typeof value === "string")
 export const flag = only<boolean>((value) => typeof value === "boolean")
-export const number = only<number>(Number.isFinite)
+/** No date is further away. What is reckoned from larger numbers ends in `Infinity` and `NaN`. */
+const FARTHEST = 8.64e15
+const finite = only<number>(Number.isFinite)
+export const number: Read<number> = (value, place) => Math.max(-FARTHEST, Math.min(finite(value, place), FARTHEST))
 export const integer = only<number>((value) => typeof value === "number" && (value | 0) === value)
 export const object = only<object>(isObject)
 export const oneOf = <const Value>(...values: ReadonlyArray<Value>): Read<Value> =>
