@@ -17,6 +17,12 @@ test.each<[FunctionName, ReadonlyArray<unknown>, string]>([
   )
 })
 
+test("an address has an end, and what is saved as a file needs none", () => {
+  const long = `data:,${"a".repeat(3e6)}`
+  expect(() => argumentsOf("tabs.create", [{ url: long }])).toThrow("The value for 'arguments[0].url' is too long.")
+  expect(argumentsOf("downloads.download", [{ url: long }])).toEqual([{ url: long }])
+})
+
 test.each<[FunctionName, ReadonlyArray<unknown>, ReadonlyArray<unknown>]>([
   ["tabs.query", [], [undefined]],
   ["tabs.query", [{ active: true, title: null, later: 1 }, null], [{ active: true }]],

@@ -5,6 +5,7 @@ import {
   flag,
   integer,
   list,
+  text as longText,
   maybe,
   number,
   object,
@@ -13,14 +14,20 @@ import {
   type Read,
   type Shaped,
   table,
-  text,
   tuple,
 } from "../extension/manifest/shape.ts"
+import { requestRule } from "../rules/rule-shape.ts"
 import type { UrlFilter } from "../shared/event.ts"
+import { shownText } from "../shared/shown-text.ts"
 
-const MOST_SHOWN = 1_000
-/** Texts that our own documents draw. One of some millions of letters would stop the window. */
-const shown: Read<string> = (value, place) => text(value, place).slice(0, MOST_SHOWN)
+/** Chromium has no longer address either, and each window holds those of all tabs. */
+const MOST_LETTERS = 2 * 1024 * 1024
+/** For all but what an extension runs, draws, copies or sends. */
+const text: Read<string> = (value, place) => {
+  if (longText(value, place).length > MOST_LETTERS) throw new Error(`The value for '${place}' is too long.`)
+  return value as string
+}
+const shown: Read<string> = (value, place) => shownText(longText(value, place))
 
 const texts = list(text)
 const integers = list(integer)
@@ -56,7 +63,7 @@ const menuItem = {
 }
 
 const target = options({ frameIds: integers, documentIds: texts, allFrames: flag }, { tabId: integer })
-const styling = options({ css: text, files: texts, origin: text }, { target })
+const styling = options({ css: longText, files: texts, origin: text }, { target })
 const contentScripts = list(
   options(
     {
@@ -73,7 +80,7 @@ const contentScripts = list(
     { id: text },
   ),
 )
-const sources = list(options({ code: text, file: text })) as Read<ReadonlyArray<ScriptSource>>
+const sources = list(options({ code: longText, file: text })) as Read<ReadonlyArray<ScriptSource>>
 const userScripts = list(
   options(
     {
@@ -105,64 +112,12 @@ const pageRules = list(
     { id: text, priority: integer, tags: texts },
     {
       conditions: list(options({ instanceType: text, pageUrl: urlFilter, css: texts, isBookmarked: flag })),
-      actions: list(options({ picture: text }, { instanceType: text })),
+      actions: list(options({ picture: longText }, { instanceType: text })),
     },
   ),
 )
 
-const headerConditions = list(options({ values: texts, excludedValues: texts }, { header: text }))
-const headerChanges = list(options({ value: text }, { header: text, operation: oneOf("append", "set", "remove") }))
-const queryTransform = options({
-  removeParams: texts,
-  addOrReplaceParams: list(options({ replaceOnly: flag }, { key: text, value: text })),
-})
-const transform = options({
-  scheme: text,
-  host: text,
-  port: text,
-  path: text,
-  query: text,
-  fragment: text,
-  username: text,
-  password: text,
-  queryTransform,
-})
-const requestRules = list(
-  options(
-    { priority: integer },
-    {
-      id: integer,
-      condition: options({
-        urlFilter: text,
-        regexFilter: text,
-        isUrlFilterCaseSensitive: flag,
-        initiatorDomains: texts,
-        excludedInitiatorDomains: texts,
-        requestDomains: texts,
-        excludedRequestDomains: texts,
-        topDomains: texts,
-        excludedTopDomains: texts,
-        resourceTypes: texts,
-        excludedResourceTypes: texts,
-        requestMethods: texts,
-        excludedRequestMethods: texts,
-        domainType: oneOf("firstParty", "thirdParty"),
-        tabIds: integers,
-        excludedTabIds: integers,
-        responseHeaders: headerConditions,
-        excludedResponseHeaders: headerConditions,
-      }),
-      action: options(
-        {
-          redirect: options({ url: text, extensionPath: text, regexSubstitution: text, transform }),
-          requestHeaders: headerChanges,
-          responseHeaders: headerChanges,
-        },
-        { type: oneOf("block", "allow", "allowAllRequests", "redirect", "upgradeScheme", "modifyHeaders") },
-      ),
-    },
-  ),
-)
+const requestRules = list(requestRule)
 const rulesUpdate = tuple(options({ removeRuleIds: integers, addRules: requestRules }))
 const ruleFilter = tuple(maybe(options({ ruleIds: integers })))
 
@@ -200,7 +155,7 @@ const rights = tuple(options({ permissions: texts, origins: texts }))
 const receiver = options({ frameId: integer, documentId: text })
 const cleared = options({ since: number, origins: texts, excludeOrigins: texts })
 const url = tuple(options({}, { url: text }))
-const color = tuple(options({ tabId: integer }, { color: either(text, list(number)) }))
+const color = tuple(options({ tabId: integer }, { color: either(shown, list(number)) }))
 
 const titled = tuple(text, text, text, number, flag)
 
@@ -278,7 +233,7 @@ const ARGUMENTS = {
   "action.setBadgeBackgroundColor": color,
   "action.setBadgeText": tuple(options({ tabId: integer, text: shown })),
   "action.setBadgeTextColor": color,
-  "action.setIcon": tuple(options({ tabId: integer, path: either(text, table(text)), picture: text })),
+  "action.setIcon": tuple(options({ tabId: integer, path: either(text, table(text)), picture: longText })),
   "action.setPopup": tuple(options({ tabId: integer, popup: text })),
   "action.setTitle": tuple(options({ tabId: integer, title: shown })),
   "alarms.clear": tuple(maybe(text)),
@@ -309,10 +264,10 @@ const ARGUMENTS = {
     "browsingData.removeServiceWorkers",
     "browsingData.removeWebSQL",
   ]),
-  "clipboard.writeText": tuple(text),
+  "clipboard.writeText": tuple(longText),
   "console.log": tuple(
     oneOf("worker", "page", "content-script"),
-    list(tuple(oneOf("debug", "info", "warning", "error"), text, text, number)),
+    list(tuple(oneOf("debug", "info", "warning", "error"), longText, text, number)),
   ),
   "contextMenus.create": tuple(options(menuItem, { id: menuId })),
   "contextMenus.remove": tuple(menuId),
@@ -358,7 +313,7 @@ const ARGUMENTS = {
     options({ disableRuleIds: integers, enableRuleIds: integers }, { rulesetId: text }),
   ),
   "downloads.download": tuple(
-    options({ filename: text, method: text, headers: list(object), body: text }, { url: text }),
+    options({ filename: text, method: text, headers: list(object), body: longText }, { url: longText }),
   ),
   "downloads.erase": tuple(options(download)),
   "downloads.search": tuple(maybe(options(download))),
@@ -393,7 +348,7 @@ const ARGUMENTS = {
   "native.run": tuple(text, list(anything)),
   "page.close": tuple(text),
   "page.load": tuple(text, text),
-  "page.moved": tuple(text, text, text, flag),
+  "page.moved": tuple(text, text, longText, flag),
   "page.step": tuple(text, integer),
   "page.titled": titled,
   "permissions.contains": rights,
@@ -414,7 +369,7 @@ const ARGUMENTS = {
   "runtime.sendToOther": tuple(text, anything),
   "runtime.setUninstallURL": tuple(text),
   "scripting.executeScript": tuple(
-    options({ func: text, args: list(anything), files: texts, world: text, injectImmediately: flag }, { target }),
+    options({ func: longText, args: list(anything), files: texts, world: text, injectImmediately: flag }, { target }),
   ),
   "scripting.getRegisteredContentScripts": tuple(maybe(ids)),
   "scripting.insertCSS": tuple(styling),
@@ -427,7 +382,7 @@ const ARGUMENTS = {
   ),
   "session.fetch": tuple(
     options(
-      { body: text },
+      { body: longText },
       {
         url: text,
         method: text,

@@ -1,6 +1,7 @@
 import type { ContextMenuRequest } from "@ferrune/engine"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
+import { shownText } from "../shared/shown-text.ts"
 import type { ApiFunctions } from "./api.ts"
 
 export interface MenuItemRecord {
@@ -23,6 +24,10 @@ export interface ShownItem {
   readonly items: ReadonlyArray<ShownItem>
   readonly run: () => void
 }
+
+/** As many as Chromium shows. A menu has to come at once, whatever an extension put there. */
+const MOST_SHOWN = 1_000
+const DEEPEST = 10
 
 interface MenuPage {
   readonly here: string
@@ -121,22 +126,21 @@ export const makeMenus = <Page extends MenuPage>({ pressed, frameOf }: MenusOpti
     )
   }
 
-  const shownIn = (
-    extension: LoadedExtension,
-    place: PlaceInFrame<Page>,
-    parentId?: string | number,
-  ): ReadonlyArray<ShownItem> =>
-    extension.kept.values.menus
-      .filter((item) => item.parentId === parentId && isShown(item, place))
-      .map((item) => ({
-        item,
-        label: (item.title ?? "").replaceAll("%s", place.request?.selection ?? "").replace(/&(.)/g, "$1"),
-        items: shownIn(extension, place, item.id),
-        run: () => click(extension, item, place),
-      }))
-
-  const shown = (extension: LoadedExtension, { page, request }: MenuPlace<Page>): ReadonlyArray<ShownItem> =>
-    shownIn(extension, { page, request, frame: request && frameOf(page, request) })
+  const shown = (extension: LoadedExtension, { page, request }: MenuPlace<Page>): ReadonlyArray<ShownItem> => {
+    const place = { page, request, frame: request && frameOf(page, request) }
+    const selection = shownText(request?.selection ?? "")
+    const menus = extension.kept.values.menus.filter((item) => isShown(item, place)).slice(0, MOST_SHOWN)
+    const within = (parentId: string | number | undefined, depth: number): ReadonlyArray<ShownItem> =>
+      menus
+        .filter((item) => item.parentId === parentId && depth <= DEEPEST)
+        .map((item) => ({
+          item,
+          label: shownText((item.title ?? "").replace(/&(.)/g, "$1").replaceAll("%s", () => selection)),
+          items: within(item.id, depth + 1),
+          run: () => click(extension, item, place),
+        }))
+    return within(undefined, 1)
+  }
 
   const api: ApiFunctions = {
     "contextMenus.create": ({ extension }, item: MenuItemRecord) => {
