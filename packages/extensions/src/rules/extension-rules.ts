@@ -11,6 +11,7 @@ import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { innerFile } from "../files/inner-file.ts"
 import { compiledIn } from "./compiled-file.ts"
 import type { Rule } from "./rule.ts"
+import { usableRules } from "./rule-check.ts"
 
 export const DYNAMIC = "_dynamic"
 export const SESSION = "_session"
@@ -108,7 +109,7 @@ export class ExtensionRules {
 export const rulesIn = async (extension: LoadedExtension, set: string): Promise<ReadonlyArray<Rule>> => {
   const path = declaredSets(extension).find(({ id }) => id === set)?.path
   const file = path === undefined ? undefined : await innerFile(extension.folder, path)
-  return file === undefined ? [] : (JSON.parse(await readFile(file, "utf8")) as ReadonlyArray<Rule>)
+  return file === undefined ? [] : usableRules(JSON.parse(await readFile(file, "utf8")))
 }
 
 const withAddress = ({ origin }: LoadedExtension, rule: Rule): RequestRule => {

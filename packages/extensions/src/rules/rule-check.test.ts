@@ -1,15 +1,15 @@
 import { expect, test } from "vitest"
 import type { Rule } from "./rule.ts"
-import { checkRegexes, updatedRules } from "./rule-check.ts"
+import { checkRegexes, updatedRules, usableRules } from "./rule-check.ts"
 
 const block: Rule = { id: 1, condition: { urlFilter: "ads" }, action: { type: "block" } }
 const redirect = (to: Rule["action"]["redirect"]): Rule["action"] => ({
   type: "redirect",
   ...(to ? { redirect: to } : {}),
 })
-const append = (header: string): Rule["action"] => ({
+const append = (header: string, value = "1"): Rule["action"] => ({
   type: "modifyHeaders",
-  requestHeaders: [{ header, operation: "append", value: "1" }],
+  requestHeaders: [{ header, operation: "append", value }],
 })
 
 test.each<[string, Partial<Rule>]>([
@@ -27,9 +27,21 @@ test.each<[string, Partial<Rule>]>([
   ["without specifying", { action: redirect({ regexSubstitution: "\\1" }) }],
   ["At least one of these keys", { action: { type: "modifyHeaders" } }],
   ["invalid request header to be appended", { action: append("dnt") }],
+  ["invalid header value", { action: append("via", "日本") }],
 ])("a rule is refused: %s", (problem, part) => {
   const known = [{ ...block, id: 7 }]
   expect(() => updatedRules(known, { addRules: [{ ...block, ...part }] }, false)).toThrow(problem)
+})
+
+test("of an extension's files only those rules count that can be used", () => {
+  const damaged = [
+    null,
+    { id: 2 },
+    { ...block, action: { type: "redirect", redirect: null } },
+    { ...block, priority: 0 },
+  ]
+  expect(usableRules([...damaged, block])).toEqual([block])
+  expect(usableRules({})).toEqual([])
 })
 
 test("rules are replaced under their ids, up to a limit", () => {

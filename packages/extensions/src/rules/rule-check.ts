@@ -1,5 +1,6 @@
 import { regexProblems } from "./expressions.ts"
 import type { Rule } from "./rule.ts"
+import { requestRule } from "./rule-shape.ts"
 
 export const LIMITS = {
   dynamic: 30_000,
@@ -84,7 +85,8 @@ const headersProblem = ({ action: { requestHeaders = [], responseHeaders = [] } 
     if (operation === "remove" && value !== undefined)
       return "must not provide a header value for a header to be removed."
     if (operation !== "remove" && value === undefined) return "must provide a value for a header to be appended/set."
-    if (/[\0\r\n]/.test(value ?? "")) return "specifies an invalid header value."
+    // Headers take no others, and where one can't be set none is.
+    if (/[\0\r\n]|[^\0-\xff]/.test(value ?? "")) return "specifies an invalid header value."
   }
   const fixed = requestHeaders.find(
     ({ header, operation }) => operation === "append" && !APPENDED.has(header.toLowerCase()),
@@ -106,6 +108,19 @@ const problemOf = (rule: Rule, isSession: boolean): string | undefined => {
   if (problem !== undefined) return problem
   if (action.type === "redirect") return redirectProblem(rule)
   return action.type === "modifyHeaders" ? headersProblem(rule) : undefined
+}
+
+/** Those that can be used: Chromium passes over the others in an extension's files. One of them would stop what others block. */
+export const usableRules = (rules: unknown): ReadonlyArray<Rule> => {
+  if (!Array.isArray(rules)) return []
+  return rules.flatMap((given: unknown) => {
+    try {
+      const rule: Rule = requestRule(given, "rule")
+      return problemOf(rule, false) === undefined ? [rule] : []
+    } catch {
+      return []
+    }
+  })
 }
 
 const REGEX_PROBLEMS = {
