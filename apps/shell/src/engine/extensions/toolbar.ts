@@ -60,9 +60,15 @@ export const iconOf = async (extension: LoadedExtension, size: number, tab?: num
   return picture && toPng(picture, size)
 }
 
+/** A small file can hold a picture that takes a gigabyte to read. */
+const MOST_PIXELS = 4096 ** 2
+
 const toPng = async (picture: Buffer, size: number): Promise<Buffer> => {
   const { default: sharp } = await import("sharp")
-  return sharp(picture, { density: 144 }).resize({ width: size, withoutEnlargement: true }).png().toBuffer()
+  return sharp(picture, { density: 144, limitInputPixels: MOST_PIXELS })
+    .resize({ width: size, withoutEnlargement: true })
+    .png()
+    .toBuffer()
 }
 
 /** Extensions needn't have an icon. */
