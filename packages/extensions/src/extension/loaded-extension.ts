@@ -4,6 +4,7 @@ import { FILE_ADDRESS } from "../files/file-address.ts"
 import type { Manifest } from "../shared/manifest.ts"
 import { isSite, matchesPattern, withoutPath } from "../shared/match-pattern.ts"
 import type { Sent, SentEvent } from "../shared/sent.ts"
+import { shownText } from "../shared/shown-text.ts"
 import { ActionState } from "./action-state.ts"
 import type { Hub } from "./hub.ts"
 import type { KeptState } from "./kept-state.ts"
@@ -84,7 +85,10 @@ export class LoadedExtension {
     this.name = manifestName(manifest, locale, readMessagesIn(this.folder)) ?? id
     this.version = manifest.version
     this.kept = kept
-    this.action = new ActionState(this.text(manifest.action?.default_title ?? "") || this.name, manifest.action)
+    this.action = new ActionState(
+      shownText(this.text(manifest.action?.default_title ?? "")) || this.name,
+      manifest.action,
+    )
     this.#hub = hub
     if (manifest.background?.service_worker === undefined) this.#firstRun.resolve()
   }

@@ -42,6 +42,11 @@ test("of an extension's files only those rules count that can be used", () => {
   ]
   expect(usableRules([...damaged, block])).toEqual([block])
   expect(usableRules({})).toEqual([])
+  const without = (parameter: string) => ({
+    ...block,
+    action: redirect({ transform: { queryTransform: { removeParams: [parameter] } } }),
+  })
+  expect(usableRules([without("half a \ud800")])).toEqual([without("half a \ufffd")])
 })
 
 test("rules are replaced under their ids, up to a limit", () => {

@@ -16,7 +16,8 @@ const only =
     isRight(value) ? (value as Value) : refuse(place)
 
 export const anything: Read = (value) => value
-export const text = only<string>((value) => typeof value === "string")
+/** Half a letter can't stand in an address, and whoever tries to put it there fails. */
+export const text: Read<string> = (value, place) => (typeof value === "string" ? value.toWellFormed() : refuse(place))
 export const flag = only<boolean>((value) => typeof value === "boolean")
 /** No date is further away. What is reckoned from larger numbers ends in `Infinity` and `NaN`. */
 const FARTHEST = 8.64e15
