@@ -98,6 +98,22 @@ test("an extension's page is asked before it is left", async () => {
   await browser.until("no tabs", ({ tabs }) => tabs.length === 0)
 })
 
+test("an extension that opens what isn't a page is never given the user's tab for it", async () => {
+  await open("routes")
+  const create = (url: string) =>
+    browser.ask({
+      _tag: "RunInWorker",
+      name: "Notes",
+      code: `chrome.tabs.query({}).then(async (before) => {
+        const { id } = await chrome.tabs.create({ url: "${url}" })
+        return id === -1 ? "none" : before.some((tab) => tab.id === id) ? "the user's" : "new"
+      })`,
+    })
+  const tabs = []
+  for (const url of ["chrome://newtab", "chrome://settings", "mailto:a@b.example"]) tabs.push(await create(url))
+  expect(tabs).toEqual(["new", "new", "none"])
+})
+
 test("the places within an extension's page are in its tab's history", async () => {
   await open("routes")
   const place = async () => shownTab(await browser.state())?.title

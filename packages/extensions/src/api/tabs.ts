@@ -85,6 +85,11 @@ const isWanted = (caller: Caller, query: Query, tab: Tab): boolean => {
   return wanted.every(([name, value]) => (tests[name] ? tests[name](value as never) : seen[name] === value))
 }
 
+const BROWSERS_OWN = /^(chrome|chrome-untrusted|chrome-search|devtools):/i
+const NEW_TAB = /^chrome:\/\/newtab\b/i
+/** What another application opens: the extension would take any tab that it is given for its own, and close it. */
+const NO_TAB = { id: -1, index: -1, windowId: MAIN_WINDOW, active: false, highlighted: false, pinned: false }
+
 const change = (caller: Caller, tab: Tab, wanted: Wanted): object => {
   if (wanted.autoDiscardable === false) throw new Error("Tabs can't be kept from sleeping in this browser.")
   if (wanted.url !== undefined) tab.lead(resolveUrl(caller, wanted.url))
@@ -119,9 +124,13 @@ export const TABS_API: ApiFunctions = {
     const { url = "about:blank", active: isActive = wanted.selected ?? true, index, pinned, openerTabId } = wanted
     windowOf(caller, wanted.windowId)
     const address = resolveUrl(caller, url)
-    if (caller.tabs.isOutside(address)) return change(caller, caller.tabs.named(undefined), { url: address })
+    const isBrowsers = BROWSERS_OWN.test(address)
+    if (caller.tabs.isOutside(address) && !isBrowsers) {
+      caller.tabs.named(undefined).lead(address)
+      return { ...NO_TAB, pendingUrl: address }
+    }
     const opener = typeof openerTabId === "number" ? caller.tabs.get(openerTabId) : undefined
-    const tab = caller.tabs.open(address, isActive)
+    const tab = caller.tabs.open(NEW_TAB.test(address) ? "about:blank" : address, isActive)
     if (opener) tab.setOpener(opener.id)
     if (pinned) tab.pin(true)
     // As in Chromium, where each comes after the last: a session would be restored upside down.
