@@ -161,7 +161,7 @@ const placeKeeper = () =>
     "d".repeat(32),
     {
       name: "Keeper",
-      permissions: ["storage", "webNavigation"],
+      permissions: ["storage", "webNavigation", "clipboardRead", "clipboardWrite"],
       host_permissions: ["http://*/*"],
       background: { service_worker: "worker.js" },
       content_scripts: [{ matches: ["http://*/kept*"], js: ["keep.js"] }],
@@ -174,6 +174,20 @@ const placeKeeper = () =>
           chrome.webNavigation[name].addListener(({ url, frameId }) => frameId === 0 && steps.push(name + " " + url))
         chrome.runtime.onMessage.addListener((type, { url }) => void heard.push(type + " " + url))`,
       "keep.js": `document.title = "Watched " + location.search
+        chrome.runtime.onMessage.addListener((text, _, respond) => {
+          const listening = new AbortController()
+          const field = document.body.appendChild(document.createElement("textarea"))
+          field.value = text
+          field.select()
+          const give = (event) => { event.clipboardData.setData("text/plain", "given"); event.preventDefault() }
+          if (text === "") addEventListener("copy", give, listening)
+          const isCopied = document.execCommand("copy")
+          listening.abort()
+          field.remove()
+          const read = async () => [isCopied, await navigator.clipboard.readText()]
+          setTimeout(() => read().then(respond, (cause) => respond(String(cause))), 300)
+          return true
+        })
         for (const type of ["pagehide", "visibilitychange"])
         addEventListener(type, () => {
           chrome.storage.local.set({ [type + " " + location.href]: 1 })
@@ -395,6 +409,18 @@ test("what a content script says as its page goes is heard, and as that page's",
   const said = `(async () => [heard.toSorted(), Object.keys(await chrome.storage.local.get()).toSorted()])()`
   await vi.waitFor(async () => expect(await inWorker("Keeper", said)).toEqual([all, all]), PATIENCE)
   expect(overheard).toEqual([`/overheard?${at("/hail")}`])
+})
+
+test("a content script that may write to the clipboard copies without a click", async () => {
+  const tab = await openPage("/kept?copy")
+  const copy = (text: string) =>
+    inWorker("Keeper", `chrome.tabs.query({ active: true }).then(([{ id }]) => chrome.tabs.sendMessage(id, "${text}"))`)
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toContain("Watched"), PATIENCE)
+  expect([await copy("chosen"), await copy("")]).toEqual([
+    [true, "chosen"],
+    [true, "given"],
+  ])
+  await browser.closeTabs()
 })
 
 test("each step to another page names that page", async () => {
