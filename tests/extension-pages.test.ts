@@ -20,6 +20,8 @@ const user = userOf(() => browser)
 const questions = questionsOf(() => browser)
 let browser: DrivenBrowser
 let told: unknown
+/** The user turned to another profile. */
+const turned = Promise.withResolvers<void>()
 
 /** Each with the cookies that came with it. */
 const asked: Array<string> = []
@@ -30,6 +32,9 @@ const server = createServer(async (request, response) => {
   asked.push(`${request.url} ${request.headers.cookie ?? ""}`)
   if (request.url === "/sign-in") response.setHeader("set-cookie", "user=1")
   if (request.url === "/picture") return response.setHeader("content-type", "image/svg+xml").end(PICTURE)
+  if (request.url === "/turned") await turned.promise
+  if (request.url?.startsWith("/silent?"))
+    return response.writeHead(302, { location: decodeURIComponent(request.url.slice(8)) }).end()
   if (request.url === "/told") told = JSON.parse(await text(request))
   response.setHeader("content-type", "text/html").end(`<title>Page ${request.url}</title>`)
 })
@@ -54,7 +59,7 @@ const setUp = async () => {
     ID,
     {
       name: "Pages",
-      permissions: ["geolocation", "microphone", "contextMenus", "scripting"],
+      permissions: ["geolocation", "microphone", "contextMenus", "scripting", "identity"],
       host_permissions: ["http://127.0.0.1/*"],
       action: { default_popup: "plain.html" },
       background: { service_worker: "worker.js" },
@@ -111,6 +116,10 @@ const setUp = async () => {
         ${telling("pictures.map((picture) => picture.naturalWidth)")}
       }`,
       "notes.html": `<title>Notes</title><textarea style="position: fixed; inset: 0; width: 100%; height: 100%"></textarea>`,
+      "watching.html": `<title>Watching</title><script src="watching.js"></script>`,
+      "watching.js": `const heard = []
+        document.onvisibilitychange = () => heard.push(document.visibilityState)
+        ${telling("[document.hidden, ...heard]")}`,
       "report.html": `<title>Report</title><h1>Heading</h1><p>heading</p><script src="report.js"></script>`,
       "report.js": `onbeforeprint = () => { document.title = "Printed" }
         ${telling("innerWidth")}`,
@@ -366,6 +375,36 @@ test("an extension's page neither hears nor copies while the user is elsewhere, 
   expect(told).toEqual(["own", true])
 })
 
+test("an extension's page hears when its tab is hidden and shown", async () => {
+  await browser.closeTabs()
+  await openOwn("Watching")
+  await eventually(() => told, [false])
+  await browser.send({ _tag: "OpenTab", input: at("over") })
+  await eventually(() => told, [true, "hidden"])
+  const { tabs } = await browser.state()
+  await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title === "Watching")!.id })
+  await eventually(() => told, [false, "hidden", "visible"])
+})
+
+test("a silent sign-in is never seen, whether it succeeds or not", async () => {
+  const signIn = (path: string) =>
+    browser.ask({
+      _tag: "RunInWorker",
+      name: "Pages",
+      code: `(async () => {
+        let opened = 0
+        chrome.tabs.onCreated.addListener(() => opened++)
+        const url = "${at(path)}" + encodeURIComponent(chrome.identity.getRedirectURL("done"))
+        const answer = await chrome.identity.launchWebAuthFlow({ url }).catch(({ message }) => message)
+        return [answer.split("/").at(-1), opened]
+      })()`,
+    })
+  const before = (await browser.state()).tabs.length
+  expect(await signIn("silent?")).toEqual(["done", 0])
+  expect(await signIn("asking?")).toEqual(["User interaction required.", 0])
+  expect((await browser.state()).tabs).toHaveLength(before)
+})
+
 test("an extension's page shows pictures also of sites that it may not reach, and beside a blank frame", async () => {
   const create = `chrome.tabs.create({ url: "pictures.html" }).then(() => "")`
   await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
@@ -522,6 +561,21 @@ test("what an extension's page opens in a private profile comes to no other one"
   await setTimeout(2_000)
   expect(asked.filter((one) => /left|opened|middle|search/.test(one) && !one.endsWith(" "))).toEqual([])
   expect(asked.filter((one) => /left|opened/.test(one))).toEqual([])
+})
+
+test("an extension opens no popup over another profile", async () => {
+  const open = `fetch("${at("turned")}").then(() => chrome.action.openPopup()).then(() => "opened", ({ message }) => message)`
+  const answer = browser.ask({ _tag: "RunInWorker", name: "Pages", code: open })
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  await browser.until("the private profile", ({ profiles, tabs }) => profiles.length === 2 && tabs.length > 0)
+  onTestFinished(async () => {
+    await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+    await browser.until("the ordinary profile", ({ profiles }) => profiles.length === 1)
+  })
+  await browser.send({ _tag: "CloseOverlay" })
+  turned.resolve()
+  expect(await answer).toBe("Could not find an active browser window.")
+  expect(await popupPlace()).toEqual([])
 })
 
 /** In front, whatever else opens. */

@@ -32,8 +32,15 @@ const setUp = async () => {
     content_scripts: [{ matches, js: ["content.js"] }],
     web_accessible_resources: [{ matches, resources: ["frame.html"] }],
   }
+  const written = `chrome.tabs.create({ url: URL.createObjectURL(new Blob(["Written"], { type: "text/html" })) })`
   const worker = "chrome.runtime.onConnect.addListener((port) => { globalThis.port = port })"
-  placeExtension(folder.path, ID, manifest, { "worker.js": worker, "content.js": CONTENT, "frame.html": "A frame" })
+  placeExtension(folder.path, ID, manifest, {
+    "worker.js": worker,
+    "content.js": CONTENT,
+    "frame.html": "A frame",
+    "own.html": `<title>Own</title><script src="own.js"></script>`,
+    "own.js": written,
+  })
   browser = await DrivenBrowser.start(folder.path)
 }
 
@@ -61,7 +68,12 @@ test("an extension that is removed has no say in open pages any longer, nor in a
 
   await browser.send({ _tag: "SelectProfile", id: first })
   await browser.until("the first profile", ({ activeProfileId }) => activeProfileId === first)
+  const { extensions } = await browser.state()
+  await browser.send({ _tag: "OpenTab", input: `${extensions[0]?.origin}/own.html` })
+  await browser.until("its tabs", ({ tabs }) => tabs.filter(({ url }) => !url.startsWith("http:")).length === 2)
   await browser.send({ _tag: "UninstallExtension", id: ID })
+  const addresses = async () => (await browser.state()).tabs.map(({ url }) => url)
+  await eventually(addresses, [site.url("public")])
   for (const id of [first, hidden]) {
     await browser.send({ _tag: "SelectProfile", id })
     await eventually(title, "Extension context invalidated., no port, 0 frames")

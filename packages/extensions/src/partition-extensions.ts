@@ -127,7 +127,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
         this.tabs.on("gone", listener)
       },
     }
-    this.popups = new ActionPopups(this.tabs, session)
+    this.popups = new ActionPopups(this.tabs, session, options.handlers.isShown)
     this.apis = makeApis({
       context: this.#whole,
       loading,
@@ -292,9 +292,10 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     return extension.listened.has("runtime.onUpdateAvailable") && this.#loading.isAwake(extension.nativeId)
   }
 
-  /** Those that show its own documents. */
+  /** Those that show its own documents, and what it wrote itself. */
   #tabsOf({ origin }: LoadedExtension): ReadonlyArray<ExtensionTab> {
-    return this.tabs.all.filter((tab) => this.tabs.urlOf(tab).startsWith(`${origin}/`))
+    const isOwn = (url: string) => url.replace(/^blob:/, "").startsWith(`${origin}/`)
+    return this.tabs.all.filter((tab) => isOwn(this.tabs.urlOf(tab)))
   }
 
   /** With everything that it kept, also when the browser ends meanwhile. */

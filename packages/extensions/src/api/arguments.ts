@@ -342,7 +342,10 @@ const ARGUMENTS = {
   "history.search": tuple(options({ text, startTime: number, endTime: number, maxResults: integer })),
   "i18n.detectLanguage": tuple(text),
   "identity.launchWebAuthFlow": tuple(
-    options({ interactive: flag, timeoutMsForNonInteractive: integer }, { url: text }),
+    options(
+      { interactive: flag, timeoutMsForNonInteractive: integer, abortOnLoadForNonInteractive: flag },
+      { url: text },
+    ),
   ),
   "management.get": tuple(text),
   "native.run": tuple(text, list(anything)),

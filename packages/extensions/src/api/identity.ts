@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
@@ -5,6 +6,7 @@ interface Details {
   readonly url: string
   readonly interactive?: boolean
   readonly timeoutMsForNonInteractive?: number
+  readonly abortOnLoadForNonInteractive?: boolean
 }
 
 interface Flow {
@@ -18,26 +20,42 @@ const QUIET_MS = 10_000
 /** Where a service sends the user back to, under the id that the service knows. No server is there. */
 const isReturn = ({ id }: LoadedExtension, url: string): boolean => URL.parse(url)?.host === `${id}.chromiumapp.org`
 
-/** Signing in to a service happens in a tab, which closes when the service gives its answer. */
+/** What shows the service's pages. */
+interface Place {
+  readonly id: number
+  readonly close: () => void
+  /** Settles with the reason when no answer will come. */
+  readonly failed: Promise<string>
+}
+
+/** The user signs in to a service in a tab, which closes when the service gives its answer. What needs no user is never seen. */
 export const makeIdentity = () => {
   const flows = new Set<Flow>()
 
-  const signIn = async ({ extension, tabs }: Caller, url: string, isActive: boolean, patience?: number) => {
-    const tab = tabs.open(url, isActive)
+  const inTab = ({ tabs }: Caller, url: string): Place => {
+    const { id, whenClosed } = tabs.open(url, true)
+    const failed = whenClosed().then(() => "The user did not approve access.")
+    return { id, failed, close: () => tabs.find(id)?.close() }
+  }
+
+  const unseen = ({ tabs }: Caller, url: string, details: Omit<Details, "url">): Place => {
+    const { timeoutMsForNonInteractive: patience = QUIET_MS, abortOnLoadForNonInteractive: isBrief = true } = details
+    const { loaded, ...page } = tabs.openUnseen(url)
+    const isOver = wait(patience, undefined, { ref: false })
+    const failed = Promise.race([isOver, ...(isBrief ? [loaded] : [])]).then(() => "User interaction required.")
+    return { ...page, failed }
+  }
+
+  const answerIn = async (extension: LoadedExtension, { id, failed, close }: Place): Promise<string> => {
     const answer = Promise.withResolvers<string>()
-    const flow: Flow = { extension, tab: tab.id, returned: answer.resolve }
+    const flow: Flow = { extension, tab: id, returned: answer.resolve }
     flows.add(flow)
-    void tab.whenClosed().then(() => answer.reject(new Error("The user did not approve access.")))
-    const timer =
-      patience === undefined
-        ? undefined
-        : setTimeout(() => answer.reject(new Error("User interaction required.")), patience)
+    void failed.then((reason) => answer.reject(new Error(reason)))
     try {
       return await answer.promise
     } finally {
-      clearTimeout(timer)
       flows.delete(flow)
-      tabs.find(tab.id)?.close()
+      close()
     }
   }
 
@@ -45,8 +63,7 @@ export const makeIdentity = () => {
     "identity.launchWebAuthFlow": (caller, { url, interactive = false, ...details }: Details) => {
       if (!/^https?:/i.test(url))
         throw new Error("The auth url has an invalid scheme. Only http:// and https:// schemes are allowed.")
-      const patience = interactive ? undefined : (details.timeoutMsForNonInteractive ?? QUIET_MS)
-      return signIn(caller, url, interactive, patience)
+      return answerIn(caller.extension, interactive ? inTab(caller, url) : unseen(caller, url, details))
     },
     // The browser itself has no accounts.
     "identity.getProfileUserInfo": () => ({ email: "", id: "" }),

@@ -15,6 +15,7 @@ import { featuresFor } from "./frame-features.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
 
 const CORNER = 80
+const NO_WINDOW = "Could not find an active browser window."
 
 export interface OpenedPopup {
   readonly extension: LoadedExtension
@@ -32,9 +33,12 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
 
   readonly #tabs: Tabs
   readonly #session: NativeSession
+  /** The window shows the profile that they belong to. */
+  readonly #isShown: () => boolean
 
-  constructor(tabs: Tabs, session: NativeSession) {
+  constructor(tabs: Tabs, session: NativeSession, isShown: () => boolean) {
     super()
+    this.#isShown = isShown
     this.#session = session
     this.#tabs = tabs
     tabs.on("pressed", () => this.#shown?.popup.leave())
@@ -81,8 +85,9 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
     }
   }
 
-  /** A second click on the same button closes it. */
+  /** A second click on the same button closes it. It takes the keyboard, and nobody else's. */
   open(extension: LoadedExtension, host: HostDocument, place: PopupPlace, path: string): void {
+    if (!this.#isShown()) throw new Error(NO_WINDOW)
     const before = this.#shown
     const isOpen = before?.extension === extension && before.popup.isOpen
     before?.popup.close()
@@ -103,11 +108,12 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
   openAgain(extension: LoadedExtension, path: string): void {
     const last = this.#places.get(extension)
     const { host, window } = this.#tabs.active?.page.view ?? {}
+    if (window?.hasFocus === false) throw new Error(NO_WINDOW)
     // Where the buttons mostly are.
     const anchor = { x: (window?.contentBounds.width ?? 0) - CORNER, y: 0, width: 0, height: CORNER / 2 }
     const isThere = last !== undefined && !last.host.isClosed
     const place = isThere ? last : host && { host, place: { anchor, grows: "Left" as const } }
-    if (place === undefined) throw new Error("Could not find an active browser window.")
+    if (place === undefined) throw new Error(NO_WINDOW)
     this.open(extension, place.host, place.place, path)
   }
 

@@ -50,6 +50,11 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
     /** No tab can show it. The active one stays as it is, and asks. */
     isOutside: leadsOutside,
     open: (address: string, isActive: boolean) => hand(tabs.ofPage(handlers.createTab(address, isActive))),
+    /** In a page that no tab shows and nobody is asked anything in. */
+    openUnseen: (address: string) => {
+      const page = handlers.createUnseen()
+      return { id: tabs.idOf(page), loaded: page.load(address), close: () => page.close() }
+    },
     /** Gives what is new. A tab that moves to a window of its own keeps its id. */
     openWindow: (addresses: ReadonlyArray<string>, moving: number | undefined): ReadonlyArray<TabHandle> => {
       const moved = moving === undefined ? undefined : tabs.known(moving)

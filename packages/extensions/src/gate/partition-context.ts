@@ -6,6 +6,8 @@ import type { UpdateCheck } from "../store/installer.ts"
 /** What the application does for the extensions of one partition. */
 export interface PartitionHandlers {
   readonly createTab: (url: string, isActive: boolean) => NativePage
+  /** A page beside the tabs, which stays hidden. */
+  readonly createUnseen: () => NativePage
   readonly selectTab: (page: NativePage) => void
   readonly removeTab: (page: NativePage) => void
   /** Gives the page of a tab that moves to a window of its own. */
@@ -26,7 +28,7 @@ export interface PartitionContext {
     readonly groups: Pick<ProfileForExtensions["groups"], "list" | "change" | "move">
     readonly closedTabs: Pick<ProfileForExtensions["closedTabs"], "list">
   }
-  readonly handlers: Omit<PartitionHandlers, "createTab" | "selectTab" | "removeTab" | "createWindow">
+  readonly handlers: Omit<PartitionHandlers, "createTab" | "createUnseen" | "selectTab" | "removeTab" | "createWindow">
   readonly all: () => ReadonlyArray<LoadedExtension>
   readonly reload: (extension: LoadedExtension) => Promise<void>
   /** Runs a function of Chromium's own, such as "i18n.detectLanguage", in our own extension. */

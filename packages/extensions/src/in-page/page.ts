@@ -5,6 +5,7 @@ import { showDialogs } from "./dialogs.ts"
 import { frameWorkers } from "./framed-workers.ts"
 import { keepField } from "./keep-field.ts"
 import { keepPlaces } from "./places.ts"
+import { followSight } from "./sight.ts"
 
 /** What a plain link leads to elsewhere. A tab goes there itself, and no popup goes to the web. */
 const LEADS_OUT = { page: /^$/, popup: /^(file|mailto):/, inner: /^(https?|file|mailto):/ }
@@ -156,6 +157,7 @@ export const preparePage = (call: Call): void => {
   keepField()
   const close = () => void call(`${kind}.close`, [view]).catch(() => {})
   window.close = close
+  if (kind === "page") followSight()
   if (kind === "page") leadTab(call, view, Number(entries))
   else addEventListener("keydown", (event) => event.key === "Escape" && !event.defaultPrevented && close())
   const watchTitle = tellOfItself(call, kind, view)

@@ -55,7 +55,7 @@ const grouped = (
 
 /** The extensions of a profile, for as long as its session lives. */
 export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function* (
-  { application, chromium, extensions: all, store }: ChromiumPlatform["Service"],
+  { application, chromium, extensions: all, pages: allPages, store }: ChromiumPlatform["Service"],
   native: NativeSession,
   options: SessionOptions,
   { extensions: handlers }: SessionHandlers,
@@ -73,6 +73,11 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
     locale: Intl.DateTimeFormat().resolvedOptions().locale,
     handlers: {
       createTab: (url, isActive) => nativePage(handlers.createTab(url, isActive)),
+      createUnseen: () => {
+        const page = allPages.create(native.partition)
+        page.handlers = { openWindow: () => "Deny" }
+        return page
+      },
       selectTab: (page) => handlers.selectTab(pageOf(page)),
       removeTab: (page) => handlers.removeTab(pageOf(page)),
       createWindow: (urls, movedTab) => {

@@ -1,4 +1,5 @@
 import { FRAMING } from "../../shared/manifest.ts"
+import type { Sight } from "../../shared/sight.ts"
 import { focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
 import { isBuried } from "../covering.ts"
 import { turnedTo } from "../keyboard/turned.ts"
@@ -69,6 +70,11 @@ interface Cover extends Shown {
   readonly entries: number
 }
 
+const tellSight = (page: HTMLIFrameElement): void => {
+  const sight: Sight = { ferruneIsHidden: page.style.visibility === "hidden" }
+  page.contentWindow?.postMessage(sight, new URL(page.src).origin)
+}
+
 const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   uncover(frame)
   const below = frameOf(frame)
@@ -79,7 +85,9 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
     // They grow with it.
     const lengths = Object.entries({ left, top, width, height, borderRadius })
     const own = Object.fromEntries(lengths.map(([name, length]) => [name, length && `calc(${length} / ${zoom})`]))
+    const wasHidden = page.style.visibility === "hidden"
     Object.assign(page.style, { ...own, visibility, zIndex, zoom })
+    if (wasHidden !== (visibility === "hidden")) tellSight(page)
   }
   const changes = new MutationObserver(follow)
   changes.observe(below, { attributeFilter: ["style"] })
@@ -97,6 +105,7 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   // The user may have turned elsewhere meanwhile.
   const isAwaited = () => turnedTo() === below || turnedTo() === page
   page.addEventListener("load", () => isAwaited() && focusView(page), { once: true })
+  page.addEventListener("load", () => tellSight(page))
 }
 
 interface ShownPopup extends OpenPopup {
