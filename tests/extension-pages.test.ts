@@ -120,6 +120,8 @@ const setUp = async () => {
       "watching.js": `const heard = []
         document.onvisibilitychange = () => heard.push(document.visibilityState)
         ${telling("[document.hidden, ...heard]")}`,
+      "noting.html": `<title>Noting</title><input style="position: fixed; inset: 0"><script src="noting.js"></script>`,
+      "noting.js": telling(`document.querySelector("input").value`),
       "report.html": `<title>Report</title><h1>Heading</h1><p>heading</p><script src="report.js"></script>`,
       "report.js": `onbeforeprint = () => { document.title = "Printed" }
         ${telling("innerWidth")}`,
@@ -131,6 +133,11 @@ const setUp = async () => {
         addEventListener("message", ({ data }) => heard.push(data))
         setTimeout(() => postMessage("own", "*"), 1000)
         ${telling("heard")}`,
+      "leading-keys.html": `<title>Leading keys</title><script src="leading-keys.js"></script>`,
+      "leading-keys.js": `chrome.runtime.onMessage.addListener((_, __, answer) => {
+        parent.focus()
+        answer("done")
+      })`,
       "greedy.html": `<title>Greedy</title><script src="greedy.js"></script>`,
       "greedy.js": `let heard = ""
         const listen = () => addEventListener("keydown", ({ key }) => { heard += key }, true)
@@ -403,6 +410,45 @@ test("a silent sign-in is never seen, whether it succeeds or not", async () => {
   expect(await signIn("silent?")).toEqual(["done", 0])
   expect(await signIn("asking?")).toEqual(["User interaction required.", 0])
   expect((await browser.state()).tabs).toHaveLength(before)
+})
+
+test("no page of an extension leads the keyboard away from what the user types in", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("letter") })
+  const { tabs } = await browser.until("the letter", (state) => state.tabs[0]?.title === "Page /letter")
+  const letter = tabs[0]!.id
+  await browser.runInPage(letter, `document.body.innerHTML = '<input style="position: fixed; inset: 0">'; 0`)
+  const run = (code: string) => browser.ask({ _tag: "RunInWorker", name: "Pages", code })
+  await run(`chrome.tabs.create({ url: "leading-keys.html", active: false }).then(() => "")`)
+  await vi.waitFor(() => run(`chrome.runtime.sendMessage("lead")`), PATIENCE)
+  const typeWhileLed = async () => {
+    // Chromium remembers another element after the first time.
+    for (const text of ["a", "b", "c"]) {
+      await run(`chrome.runtime.sendMessage("lead")`)
+      await setTimeout(500)
+      await user.type(text)
+    }
+  }
+  await browser.send({ _tag: "SelectTab", id: letter })
+  await setTimeout(500)
+  await user.click(700, 400)
+  // A page that was just clicked is watched for a while.
+  await setTimeout(2_500)
+  await typeWhileLed()
+  await eventually(() => browser.runInPage(letter, `document.querySelector("input").value`), "abc")
+
+  await browser.send({ _tag: "OpenPalette", mode: "CurrentTab" })
+  await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
+  await setTimeout(500)
+  await typeWhileLed()
+  await eventually(() => browser.run("document.activeElement.value", "Overlay"), "abc")
+  await user.press("Escape")
+  await browser.until("the page alone", ({ overlay }) => overlay === null)
+
+  await openOwn("Noting")
+  await user.click(700, 400)
+  await typeWhileLed()
+  await eventually(() => told, "abc")
 })
 
 test("an extension's page shows pictures also of sites that it may not reach, and beside a blank frame", async () => {

@@ -16,13 +16,15 @@ declare global {
 const PRESSES_WITHIN_MS = 50
 /** On its way out of a page it may leave once more, and forget what was pressed. */
 const SETTLES_WITHIN_MS = 200
+/** What had the keyboard hears that it leaves a moment before the document does. */
+const LEAVES_WITHIN_MS = 50
 /** A document that was busy hears of a press when the user may have turned elsewhere. */
 const IS_FRESH_MS = 100
 const ASKS_AGAIN_MS = 500
 
-const focusPressed = (pressed: EventTarget | undefined): void => {
+const focusAgain = (last: EventTarget | undefined): void => {
   window.focus()
-  for (let element = pressed; element instanceof HTMLElement; element = element.parentElement ?? undefined) {
+  for (let element = last; element instanceof HTMLElement; element = element.parentElement ?? undefined) {
     element.focus({ preventScroll: true })
     if (document.activeElement === element) return
   }
@@ -79,6 +81,9 @@ const keepOut = (): void => {
   /** The keyboard is by right in this document, or in one within it. */
   let isHere = false
   let press: { readonly target: EventTarget | undefined; readonly at: number } | undefined
+  let lastLeft: typeof press
+  /** Chromium forgets what had the keyboard here once that leaves the document. */
+  let forgotten: EventTarget | undefined
   let isJudged = false
   let question = 0
   let isTabLast = false
@@ -111,8 +116,10 @@ const keepOut = (): void => {
     listen(type, (event) => event.isTrusted && hear(event))
 
   globalThis.ferruneLetIn = (asked) => {
-    if (asked === question) letIn()
-    return asked === question
+    if (asked !== question) return false
+    letIn()
+    if (document.activeElement === document.body) focusAgain(forgotten)
+    return true
   }
   visualViewport?.addEventListener("ferruneasked", (event) => isHere || event.preventDefault())
   listenToUser("pointerdown", (event) => {
@@ -131,8 +138,12 @@ const keepOut = (): void => {
     leave()
     isJudged = false
     if (isWithin) return
+    forgotten = lastLeft && timeStamp < lastLeft.at + LEAVES_WITHIN_MS ? lastLeft.target : undefined
     if (isTabLast) tell({ tabbedOutAt: Date.now() })
-    else if (press && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusPressed, 0, press.target)
+    else if (press && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusAgain, 0, press.target)
+  })
+  listenToUser("focusout", (event) => {
+    lastLeft = { target: event.composedPath()[0], at: event.timeStamp }
   })
   listenToUser("focus", ({ target, timeStamp }) => {
     if (target !== window) return

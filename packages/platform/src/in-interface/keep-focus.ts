@@ -18,10 +18,13 @@ export const keepFocus = (): void => {
     window.focus()
     target?.focus({ preventScroll: true })
   }
-  // A page that was given the keyboard just before this document takes it away late, without getting it either. What closes when the
-  // keyboard leaves must not hear of that.
+  // A page that was given the keyboard just before this document takes it away late, without getting it either, and any frame in the
+  // window can lead it to the host document. What closes when the keyboard leaves must not hear of that.
   const isLeftWithNobody = () =>
-    parent.document.hasFocus() && parent.document.activeElement === frameElement && !document.hasFocus()
+    parent.document.hasFocus() &&
+    [frameElement, parent.document.body].includes(parent.document.activeElement) &&
+    !document.hasFocus() &&
+    frameElement?.checkVisibility({ visibilityProperty: true }) === true
   addEventListener("blur", (event) => {
     if (!event.isTrusted || event.target !== window || !isLeftWithNobody()) return
     event.stopImmediatePropagation()

@@ -105,6 +105,13 @@ export const endPermissions = (): void => {
   if (navigator.userActivation.isActive) document.createElement("input").showPicker()
 }
 
+/** The page that the user last turned to, be it an extension's; nothing when that was one of our documents. */
+export const pageTurnedTo = (): HTMLElement | undefined => {
+  const turned = turnedTo()
+  const owner = typeof turned === "string" ? viewGivenKeyboard() : turned
+  return owner instanceof HTMLElement && owner.isConnected && !loadedDocument(owner) ? owner : undefined
+}
+
 /** A frame that isn't ours has the keyboard without a press in it. Unless that is its right, whoever should have it gets it back. */
 const regain = (arrival: Arrival): boolean => {
   // Chromium may not have told yet that the keyboard came to it, or left.
@@ -114,11 +121,9 @@ const regain = (arrival: Arrival): boolean => {
   if (intruder?.ownerDocument !== document) intruder?.dispatchEvent(new Event("intruded"))
   else endPermissions()
   intruder?.blur()
-  const turned = turnedTo()
-  const owner = typeof turned === "string" ? viewGivenKeyboard() : turned
-  const isPage = owner instanceof HTMLElement && owner.isConnected && !loadedDocument(owner)
+  const owner = pageTurnedTo()
   if (hasModal()) focusModal()
-  else if (isPage && owner !== intruder) focusAgain(owner)
+  else if (owner && owner !== intruder) focusAgain(owner)
   else {
     const isAwaited = isFieldAwaited()
     if (!isAwaited) begin()

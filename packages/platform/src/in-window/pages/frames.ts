@@ -12,6 +12,7 @@ import { pointedAt, watchPointer } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
 import { watchFocus } from "../window.ts"
 import { watchDrags } from "./dragged-files.ts"
+import { coverOf } from "./extension-pages.ts"
 import { frames } from "./shown-frames.ts"
 
 /** Counted from its load. */
@@ -153,6 +154,8 @@ const notePress = (): void => {
 
 /** In a page, or in a frame that isn't ours. */
 const notePressIn = ({ at, frame = "", guest }: { at: number; frame?: string | undefined; guest?: string }): void => {
+  // What lies above it is a guest, and tells of the same press.
+  if (coverOf(frame)) return
   const page = frames.get(frame)
   if (!turnTo(page ?? guest, at)) return
   // Who gives the keyboard back would still give it to the frame.
