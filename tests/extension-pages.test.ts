@@ -167,6 +167,9 @@ const setUp = async () => {
       "panel.html": `<input style="position: fixed; inset: 0"><script src="panel.js"></script>`,
       "panel.js": `const field = document.querySelector("input")
         setInterval(() => field.focus(), 30)
+        const renew = () => { location.search = Math.random() }
+        if (location.search) setTimeout(renew, 300)
+        field.addEventListener("input", () => field.value.endsWith("own!") && renew())
         setInterval(() => fetch("${at("panel?")}" + field.value), 100)`,
       "worker.js": AWAKE,
       "page.html": `<title>Shouting</title><script src="page.js"></script>`,
@@ -496,6 +499,19 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
   }
   await eventually(() => browser.runInPage(id, `document.querySelector("input").value.at(-1)`), "t")
   expect(inPanel()).toBe("own")
+
+  await user.click(x + 100, y + 200)
+  await user.type("!")
+  await eventually(inPanel, "")
+  await browser.runInPage(id, `document.querySelector("input").value = ""`)
+  await user.click(x - 200, y + 200)
+  const heard = asked.length
+  for (const letter of "password") {
+    await setTimeout(200)
+    await user.type(letter)
+  }
+  await eventually(() => browser.runInPage(id, `document.querySelector("input").value`), "password")
+  expect(asked.slice(heard).filter((one) => /^\/panel\?\S/.test(one))).toEqual([])
 })
 
 test("an extension's page saves what its user exports", async () => {

@@ -2,6 +2,7 @@ import { FRAMING } from "../../shared/manifest.ts"
 import type { Sight } from "../../shared/sight.ts"
 import { focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
 import { isBuried } from "../covering.ts"
+import { pageTurnedTo } from "../keyboard/guests.ts"
 import { turnedTo } from "../keyboard/turned.ts"
 import { emit, register } from "../registry.ts"
 import { frameOf } from "./shown-frames.ts"
@@ -94,7 +95,8 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   follow()
   below.after(page)
   const stop = () => {
-    const hadKeyboard = document.activeElement === page || viewGivenKeyboard() === page
+    // The user may type elsewhere by now, whatever had the keyboard last.
+    const hadKeyboard = pageTurnedTo() === page
     changes.disconnect()
     page.remove()
     // The site that comes in its place would get no key, wherever the user clicks in it.

@@ -6,7 +6,7 @@ import { followBurials, isCovered, watchKeyboard } from "../covering.ts"
 import { isLoaded, markLoaded, onLoad } from "../documents.ts"
 import { colorEdge } from "../edge.ts"
 import { endPermissions, focusedExtensionPage, isGuest, watchActs } from "../keyboard/guests.ts"
-import { turnTo } from "../keyboard/turned.ts"
+import { turnedTo, turnTo } from "../keyboard/turned.ts"
 import { awaitDocument, watchTyping } from "../keyboard/type-ahead.ts"
 import { pointedAt, watchPointer } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
@@ -40,7 +40,7 @@ const focus = ({ id }: { id: number }): void => {
 }
 
 const focusIfAwaited = (id: number): void => {
-  if (awaited?.id === id && awaited.given === lastGiven()) focus({ id })
+  if (awaited?.id === id && awaited.given === lastGiven() && turnedTo() === undefined) focus({ id })
 }
 
 const apply = (element: HTMLElement, change: Placement): void => {
