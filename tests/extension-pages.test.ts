@@ -169,7 +169,7 @@ const setUp = async () => {
         setInterval(() => field.focus(), 30)
         const renew = () => { location.search = Math.random() }
         if (location.search) setTimeout(renew, 300)
-        field.addEventListener("input", () => field.value.endsWith("own!") && renew())
+        field.addEventListener("input", () => field.value.includes("x") && renew())
         setInterval(() => fetch("${at("panel?")}" + field.value), 100)`,
       "worker.js": AWAKE,
       "page.html": `<title>Shouting</title><script src="page.js"></script>`,
@@ -501,7 +501,7 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
   expect(inPanel()).toBe("own")
 
   await user.click(x + 100, y + 200)
-  await user.type("!")
+  await user.type("x")
   await eventually(inPanel, "")
   await browser.runInPage(id, `document.querySelector("input").value = ""`)
   await user.click(x - 200, y + 200)

@@ -339,7 +339,7 @@ const ARGUMENTS = {
   "history.deleteRange": tuple(options({}, { startTime: number, endTime: number })),
   "history.deleteUrl": url,
   "history.getVisits": url,
-  "history.search": tuple(options({ text, startTime: number, endTime: number, maxResults: integer })),
+  "history.search": tuple(options({ text: shown, startTime: number, endTime: number, maxResults: integer })),
   "i18n.detectLanguage": tuple(text),
   "identity.launchWebAuthFlow": tuple(
     options(
