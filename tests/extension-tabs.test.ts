@@ -112,6 +112,8 @@ test("an extension that opens what isn't a page is never given the user's tab fo
   const tabs = []
   for (const url of ["chrome://newtab", "chrome://settings", "mailto:a@b.example"]) tabs.push(await create(url))
   expect(tabs).toEqual(["new", "new", "none"])
+  expect(await create("data:text/html,<title>Written</title>")).toBe("new")
+  await untilShown("Written")
 })
 
 test("the places within an extension's page are in its tab's history", async () => {

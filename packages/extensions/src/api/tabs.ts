@@ -62,7 +62,7 @@ export const resolveUrl = ({ extension }: Caller, url: string): string => {
   const address = URL.parse(url, `${extension.origin}/`)?.href
   if (address === undefined) throw new Error(`Invalid url: "${url}".`)
   // Files are the user's alone: no site that was granted includes them.
-  if (/^(javascript|data|(view-source:)*file):/i.test(address)) throw new Error(`Cannot open "${url}".`)
+  if (/^(javascript|(view-source:)*file):/i.test(address)) throw new Error(`Cannot open "${url}".`)
   return address
 }
 
