@@ -2,6 +2,7 @@ import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
+import { createServer as createSecureServer } from "node:https"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -15,7 +16,9 @@ import {
   startChromium,
   Windows,
 } from "@ferrune/platform"
+import sharp from "sharp"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { createCertificate } from "../packages/platform/src/chromium/certificate.ts"
 import { PATIENCE } from "./patience.ts"
 
 const SIZE = { width: 800, height: 600 }
@@ -316,6 +319,78 @@ test("interface documents load what is served to them, and nothing of the web", 
   })
   expect(fetched?.result.value).toBe("refused")
   expect(asked).toHaveLength(1)
+  server.close()
+  window.close()
+})
+
+const svg = (inside: string) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16">${inside}</svg>`
+
+/** Each layer shows the one below ten times. */
+const nested = (layers: number, deepest: string) =>
+  `<defs><g id="a0">${deepest}</g>${Array.from(
+    { length: layers },
+    (_, nth) => `<g id="a${nth + 1}">${`<use href="#a${nth}"/>`.repeat(10)}</g>`,
+  ).join("")}</defs><use href="#a${layers}"/>`
+
+const LINE = '<path d="M0 0L16 16M3 2L9 12" stroke="red"/>'
+const MOVING = LINE.replace(
+  "/>",
+  '><animate attributeName="stroke-width" from="1" to="4" dur="1s" repeatCount="9"/></path>',
+)
+
+test("a picture of others never holds up the interface, and an ordinary one looks as it was drawn", async () => {
+  const wide = await sharp({ create: { width: 16000, height: 16000, channels: 3, background: "red" } })
+    .png()
+    .toBuffer()
+  const scheme = "<style>rect{fill:#f00}@media(prefers-color-scheme:dark){rect{fill:#0f0}}</style>"
+  const pictures: Record<string, readonly [type: string, picture: string | Buffer]> = {
+    laugh: ["image/svg+xml", svg(nested(5, LINE))],
+    moving: ["image/svg+xml", svg(nested(5, MOVING))],
+    wide: ["image/png", wide],
+    adaptive: ["image/svg+xml", svg(`${scheme}<rect width="16" height="8"/>`)],
+    dot: ["image/gif", Buffer.from("R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7", "base64")],
+  }
+  windows.schemes.serve("test-icon", async ({ url }) => {
+    const [type, picture] = pictures[new URL(url).pathname.slice(1)]!
+    return new Response(Buffer.from(picture), { headers: { "content-type": type } })
+  })
+  const server = createSecureServer(createCertificate(), ({ url = "" }, response) => {
+    const [type, picture] = pictures[url.slice(1)]!
+    response.writeHead(200, { "content-type": type, "cross-origin-resource-policy": "cross-origin" }).end(picture)
+  })
+  await once(server.listen(0, "127.0.0.1"), "listening")
+  const web = `https://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const { window, ui } = await openWindow()
+  window.show()
+  await window.host?.session.send("Security.setIgnoreCertificateErrors", { ignore: true })
+  /** Its width, and whether the document was free all the while. */
+  const show = (url: string, scheme = "light") =>
+    ui.run(`new Promise((done) => {
+      const image = Object.assign(new Image(), { src: "${url}" })
+      image.style = "position: fixed; inset: 0; width: 80px; height: 80px; color-scheme: ${scheme}"
+      let [last, longest] = [performance.now(), 0]
+      const beat = setInterval(() => {
+        longest = Math.max(longest, performance.now() - last)
+        last = performance.now()
+      }, 10)
+      const end = () => setTimeout(() => done([image.naturalWidth, longest < 700]), 1000)
+      Object.assign(image, { onload: end, onerror: end })
+      document.body.replaceChildren(image)
+    })`)
+  const colourAt = async (top: number) => {
+    const { data = "" } = (await window.host?.session.send("Page.captureScreenshot")) ?? {}
+    const pixel = sharp(Buffer.from(data, "base64")).extract({ left: 40, top, width: 1, height: 1 })
+    return (await pixel.removeAlpha().raw().toBuffer()).toString("hex")
+  }
+  for (const from of ["https://test-icon.invalid/a", web])
+    for (const name of ["laugh", "moving", "wide"])
+      expect(await show(`${from}/${name}`), `${from}/${name}`).toEqual([0, true])
+  for (const [scheme, colour] of Object.entries({ light: "ff0000", dark: "00ff00" })) {
+    expect(await show("https://test-icon.invalid/a/adaptive", scheme)).toEqual([150, true])
+    await soon(async () => expect([await colourAt(20), await colourAt(60)]).toEqual([colour, "ffffff"]))
+  }
+  expect(await show("https://test-icon.invalid/a/dot")).toEqual([1, true])
+  expect(await show(`${web}/adaptive`)).toEqual([150, true])
   server.close()
   window.close()
 })

@@ -22,8 +22,15 @@ export class UiHost extends Context.Service<
   {
     readonly createUiView: (role?: "overlay") => View
     readonly loadUi: (view: View, query?: Readonly<Record<string, string>>) => void
-    /** Serves a URL scheme to the interface documents until the engine stops. */
-    readonly serveUi: (scheme: string, handler: (request: UiRequest) => Effect.Effect<WebAnswer>) => void
+    /**
+     * Serves a URL scheme to the interface documents until the engine stops. Pictures are shown as plain, small bitmaps, since
+     * others may have made them; only those that the browser painted itself are shown as they are.
+     */
+    readonly serveUi: (
+      scheme: string,
+      handler: (request: UiRequest) => Effect.Effect<WebAnswer>,
+      painter?: "Others" | "Us",
+    ) => void
     readonly messages: (channel: string) => Stream.Stream<UiMessage>
   }
 >()("vesk/UiHost") {}

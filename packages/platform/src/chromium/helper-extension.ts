@@ -4,10 +4,11 @@ import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 
-import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
+import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { TAKEN_KEYS } from "../shared/keyboard/taken-keys.ts"
 import { unlessGone } from "../unless-gone.ts"
 import manifest from "./helper/manifest.json" with { type: "json" }
+import { openHidden } from "./hidden-target.ts"
 
 /** What Chromium does only for an extension. One serves every such purpose, since each would have a process of its own. */
 
@@ -41,18 +42,6 @@ export const placeHelper = (profileFolder: string): void => {
 
 const loaded = new WeakSet<DevTools>()
 const pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
-
-/** In its first moments Chromium can say that remote debugging is off, over the very pipe that shows it is on. */
-const openHidden = async ({ browser }: DevTools, url: string): Promise<string> => {
-  for (let tries = 1; ; tries++)
-    try {
-      const { targetId } = await browser.send("Target.createTarget", { url, hidden: true }, PATIENCE)
-      return targetId
-    } catch (cause) {
-      if (!(cause instanceof DevToolsError) || cause.failure !== "Refused" || tries === OPEN_TRIES) throw cause
-      await wait(OPEN_PAUSE_MS)
-    }
-}
 
 const open = async (devtools: DevTools): Promise<DevToolsSession> => {
   if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: folder }, PATIENCE)

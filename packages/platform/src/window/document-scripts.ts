@@ -11,3 +11,5 @@ export const FOREIGN_SCRIPT = await textOf("foreign-document.ts")
 export const NARROWED_SCRIPT = await textOf("narrowed-document.ts")
 /** Only for what is dragged out of one. */
 export const CARRIER_SCRIPT = await textOf<typeof import("../in-interface/file-carrier.ts")>("file-carrier.ts")
+/** In a document that nobody sees, in a process of its own. */
+export const DRAWING_SCRIPT = await textOf<typeof import("../in-interface/drawn-picture.ts")>("drawn-picture.ts")

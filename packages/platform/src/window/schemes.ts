@@ -4,7 +4,9 @@ import { answerWith } from "../answer.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../unless-gone.ts"
 import { NARROWED_SCRIPT } from "./document-scripts.ts"
+import { type DrawingRoom, drawingRoomOf } from "./drawing-room.ts"
 import { SandboxEscapes } from "./sandbox-escapes.ts"
+import { fulfill, isStillAsked, showFromWeb } from "./served-answer.ts"
 
 /** Chromium names the origin where a document of another one posts something. */
 export type SchemeHandler = (request: UiRequest, origin?: string) => Promise<WebAnswer>
@@ -14,6 +16,15 @@ type Audience = "Interface" | "Foreign"
 
 /** Gives what a document shows from the web; nothing when it may not. */
 type FindOutside = (document: string, url: string) => Promise<WebAnswer | undefined>
+
+/** Who made the pictures that a scheme serves. Our documents show what others made as it was drawn elsewhere. */
+export type Painter = "Others" | "Us"
+
+interface Served {
+  readonly handler: SchemeHandler
+  readonly audience: Audience
+  readonly painter: Painter
+}
 
 type AskerCheck = (paused: Protocol.Fetch.RequestPausedEvent, session: DevToolsSession) => boolean
 
@@ -25,28 +36,14 @@ const ownAddress = (url: string): { readonly scheme: string; readonly url: strin
   return scheme === undefined ? undefined : { scheme, url: `${scheme}://${host}${rest}` }
 }
 
-const SERVED_HEADERS = [
-  // No content policy keeps a frame from having a host looked up or connected to.
-  { name: "connection-allowlist", value: "()" },
-  // What a document under a policy of ours must be told before it shows anything from elsewhere.
-  { name: "cross-origin-resource-policy", value: "cross-origin" },
-  { name: "cross-origin-embedder-policy", value: "require-corp" },
-]
+/** What our own documents show of the web is looked at when it has come. */
+const WEB_PICTURES = { urlPattern: "https://*", resourceType: "Image", requestStage: "Response" } as const
 
 /** What documents show without being allowed to read it. */
 const OUTSIDE = (["Image", "Font", "Media", "Stylesheet"] as const).map((resourceType) => ({
   urlPattern: "http*://*",
   resourceType,
 }))
-
-const fulfill = async (session: DevToolsSession, requestId: string, answer: WebAnswer): Promise<void> => {
-  await session.send("Fetch.fulfillRequest", {
-    requestId,
-    responseCode: answer.status,
-    responseHeaders: [...[...answer.headers].map(([name, value]) => ({ name, value })), ...SERVED_HEADERS],
-    body: Buffer.from(await answer.bytes()).toString("base64"),
-  })
-}
 
 /** The addresses that the application serves to its own interface documents, and to nothing else. */
 export interface FramedDocument {
@@ -56,7 +53,7 @@ export interface FramedDocument {
 }
 
 export class Schemes {
-  readonly #served = new Map<string, { readonly handler: SchemeHandler; readonly audience: Audience }>()
+  readonly #served = new Map<string, Served>()
   /** What the frames of foreign origin show. */
   readonly #documents = new WeakMap<DevToolsSession, string>()
   readonly #frames = new Map<string, FramedDocument>()
@@ -65,8 +62,13 @@ export class Schemes {
   #isFrameable: (url: string) => boolean = () => false
 
   /** Gives a function that ends the serving. */
-  serve(scheme: string, handler: SchemeHandler, audience: Audience = "Interface"): () => void {
-    const served = { handler, audience }
+  serve(
+    scheme: string,
+    handler: SchemeHandler,
+    audience: Audience = "Interface",
+    painter: Painter = "Others",
+  ): () => void {
+    const served = { handler, audience, painter }
     this.#served.set(scheme, served)
     return () => {
       if (this.#served.get(scheme) === served) this.#served.delete(scheme)
@@ -89,13 +91,14 @@ export class Schemes {
     const sent = new Map<string, string>()
     window.on("Page.frameRequestedNavigation", ({ frameId, url }) => void sent.set(frameId, url))
     window.on("Page.frameDetached", ({ frameId }) => void sent.delete(frameId))
-    return this.#watch(devtools, window, ({ frameId, request, resourceType, redirectedRequestId }, session) => {
+    const check: AskerCheck = ({ frameId, request, resourceType, redirectedRequestId }, session) => {
       // Documents of others have sessions of their own, which their workers share.
       if (resourceType !== "Document") return session === window
       const isSent = sent.get(frameId) === request.url
       sent.delete(frameId)
       return redirectedRequestId === undefined && (session === window || isSent)
-    })
+    }
+    return this.#watch(devtools, window, check, [WEB_PICTURES])
   }
 
   async #watch(
@@ -108,7 +111,11 @@ export class Schemes {
       const mayLoad = (url: string, audience?: Audience) =>
         audience === (isAskedByInterface(paused, session) ? "Interface" : "Foreign") &&
         (paused.resourceType !== "Document" || this.#isFrameable(url))
-      this.#answer(session, paused, mayLoad).catch((cause: unknown) => {
+      const hasCome = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined
+      const answered = hasCome
+        ? showFromWeb(session, paused, drawingRoomOf(devtools))
+        : this.#answer(session, paused, mayLoad, drawingRoomOf(devtools))
+      answered.catch((cause: unknown) => {
         // A document takes back its request for a picture that it no longer shows.
         const isWithdrawn = cause instanceof Error && cause.message.includes("Invalid InterceptionId")
         if (!session.isClosed && !isWithdrawn) console.error(`${paused.request.url} could not be answered`, cause)
@@ -176,6 +183,7 @@ export class Schemes {
     session: DevToolsSession,
     { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
     mayLoad: (url: string, audience?: Audience) => boolean,
+    room: DrawingRoom,
   ): Promise<void> {
     const own = ownAddress(request.url)
     if (own === undefined && resourceType !== "Document") {
@@ -200,6 +208,8 @@ export class Schemes {
       },
     )
     this.escapes.serve(frameId, answer.headers.get("content-security-policy") ?? "")
-    await fulfill(session, requestId, answer)
+    const isForeign = resourceType === "Image" && served?.painter === "Others"
+    const shown = isForeign ? await room.plain(answer, () => isStillAsked(session, requestId)) : answer
+    await fulfill(session, requestId, shown)
   }
 }

@@ -55,13 +55,13 @@ export const uiHostLayer = Layer.effect(
         const text = new URLSearchParams(query).toString()
         if (document instanceof InterfaceView) document.load(`${INTERFACE_DOCUMENT}${text && `?${text}`}`)
       },
-      serveUi: (scheme, handler) => {
+      serveUi: (scheme, handler, painter) => {
         const serve: SchemeHandler = async (request) => {
           const exit = await Effect.runPromise(Fiber.await(run(handler(request))))
           // Quitting interrupts what is still being served, which is no fault.
           return Exit.hasInterrupts(exit) ? answerWith(null, { status: 503 }) : Effect.runPromise(exit)
         }
-        served.push(windows.schemes.serve(scheme, serve))
+        served.push(windows.schemes.serve(scheme, serve, "Interface", painter))
       },
       messages: messagesOn,
     })

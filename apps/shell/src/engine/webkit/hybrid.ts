@@ -63,8 +63,8 @@ const makeUiHost = (chromium: UiHost["Service"], webKit: UiHost["Service"], { tr
   UiHost.of({
     createUiView: (role) => (role === "overlay" ? webKit.createUiView(role) : track(chromium.createUiView(role))),
     loadUi: (view, query) => (isChromium(view) ? chromium : webKit).loadUi(view, query),
-    serveUi: (scheme, handler) => {
-      chromium.serveUi(scheme, handler)
+    serveUi: (scheme, handler, painter) => {
+      chromium.serveUi(scheme, handler, painter)
       webKit.serveUi(scheme, handler)
     },
     messages: (channel) => Stream.merge(chromium.messages(channel), webKit.messages(channel)),

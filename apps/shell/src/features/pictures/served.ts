@@ -44,5 +44,5 @@ export const servePictures = (pictures: Pictures, storage: Storage["Service"], u
   }
 
   uiHost.serveUi(ICON_SCHEME, icon)
-  uiHost.serveUi(SNAPSHOT_SCHEME, snapshot)
+  uiHost.serveUi(SNAPSHOT_SCHEME, snapshot, "Us")
 }

@@ -1,6 +1,7 @@
 import { helperPage } from "../../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import type { News, Notice, Outcome, Wish } from "../../shared/notice.ts"
+import { drawingRoomOf } from "../../window/drawing-room.ts"
 
 /** One origin in one partition. */
 export interface Sender {
@@ -62,10 +63,16 @@ export class NoticeBoard {
     const displaced = sameTag ?? (own.length >= MOST_PER_SENDER ? own[0] : undefined)
     this.#shown.set(id, { sender, notice })
     if (displaced) await this.#close(displaced.id)
-    const icon = options.icon && this.#shown.has(id) ? await sender.fetchIcon(options.icon) : undefined
+    const icon =
+      options.icon && this.#shown.has(id) ? await this.#drawn(await sender.fetchIcon(options.icon)) : undefined
     const create = (iconUrl: string) => this.#shown.has(id) && this.#call("create", id, { ...look, iconUrl })
     // A picture that can't be read fails the whole notification.
     if ((icon && (await create(icon))) || (await create(NO_ICON))) this.#report(id, "show")
+  }
+
+  /** The helper extension hears keys, and would hear none while it draws what costs much. */
+  async #drawn(icon: string | undefined): Promise<string | undefined> {
+    return icon && (await drawingRoomOf(this.#devtools).draw(icon))?.bitmaps[0]
   }
 
   async #close(id: string): Promise<void> {
