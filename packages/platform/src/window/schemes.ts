@@ -4,7 +4,7 @@ import { answerWith } from "../answer.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import { unlessGone } from "../unless-gone.ts"
 import { NARROWED_SCRIPT } from "./document-scripts.ts"
-import { type DrawingRoom, drawingRoomOf } from "./drawing-room.ts"
+import { type ForeignPictures, foreignPictures } from "./foreign-pictures.ts"
 import { SandboxEscapes } from "./sandbox-escapes.ts"
 import { fulfill, isStillAsked, showFromWeb } from "./served-answer.ts"
 
@@ -113,8 +113,8 @@ export class Schemes {
         (paused.resourceType !== "Document" || this.#isFrameable(url))
       const hasCome = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined
       const answered = hasCome
-        ? showFromWeb(session, paused, drawingRoomOf(devtools))
-        : this.#answer(session, paused, mayLoad, drawingRoomOf(devtools))
+        ? showFromWeb(session, paused, foreignPictures(devtools))
+        : this.#answer(session, paused, mayLoad, foreignPictures(devtools))
       answered.catch((cause: unknown) => {
         // A document takes back its request for a picture that it no longer shows.
         const isWithdrawn = cause instanceof Error && cause.message.includes("Invalid InterceptionId")
@@ -183,7 +183,7 @@ export class Schemes {
     session: DevToolsSession,
     { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
     mayLoad: (url: string, audience?: Audience) => boolean,
-    room: DrawingRoom,
+    pictures: ForeignPictures,
   ): Promise<void> {
     const own = ownAddress(request.url)
     if (own === undefined && resourceType !== "Document") {
@@ -209,7 +209,7 @@ export class Schemes {
     )
     this.escapes.serve(frameId, answer.headers.get("content-security-policy") ?? "")
     const isForeign = resourceType === "Image" && served?.painter === "Others"
-    const shown = isForeign ? await room.plain(answer, () => isStillAsked(session, requestId)) : answer
+    const shown = isForeign ? await pictures.plain(answer, () => isStillAsked(session, requestId)) : answer
     await fulfill(session, requestId, shown)
   }
 }

@@ -3,7 +3,7 @@ import type { Protocol } from "devtools-protocol"
 import { answerWith } from "../answer.ts"
 import type { DevToolsSession } from "../devtools.ts"
 import { readBody } from "../session/answer-body.ts"
-import type { DrawingRoom } from "./drawing-room.ts"
+import type { ForeignPictures } from "./foreign-pictures.ts"
 
 const MOST_PICTURE_BYTES = 8 * 1024 * 1024
 
@@ -34,7 +34,7 @@ export const isStillAsked = async (session: DevToolsSession, requestId: string):
 export const showFromWeb = async (
   session: DevToolsSession,
   { requestId, responseStatusCode: status = 0, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent,
-  room: DrawingRoom,
+  pictures: ForeignPictures,
 ): Promise<void> => {
   // It leads elsewhere, or didn't come.
   if (status < 200 || status >= 300) return void (await session.send("Fetch.continueRequest", { requestId }))
@@ -42,5 +42,5 @@ export const showFromWeb = async (
   const body = await readBody(session, stream, MOST_PICTURE_BYTES).catch(() => null)
   const type = responseHeaders.find(({ name }) => name.toLowerCase() === "content-type")?.value ?? ""
   const picture = answerWith(body, { status: body ? 200 : 404, headers: { "content-type": type } })
-  await fulfill(session, requestId, await room.plain(picture, () => isStillAsked(session, requestId)))
+  await fulfill(session, requestId, await pictures.plain(picture, () => isStillAsked(session, requestId)))
 }

@@ -1,7 +1,7 @@
 import { helperPage } from "../../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import type { News, Notice, Outcome, Wish } from "../../shared/notice.ts"
-import { drawingRoomOf } from "../../window/drawing-room.ts"
+import { foreignPictures } from "../../window/foreign-pictures.ts"
 
 /** One origin in one partition. */
 export interface Sender {
@@ -72,7 +72,7 @@ export class NoticeBoard {
 
   /** The helper extension hears keys, and would hear none while it draws what costs much. */
   async #drawn(icon: string | undefined): Promise<string | undefined> {
-    return icon && (await drawingRoomOf(this.#devtools).draw(icon))?.bitmaps[0]
+    return icon && (await foreignPictures(this.#devtools).draw(icon))?.bitmaps[0]
   }
 
   async #close(id: string): Promise<void> {
