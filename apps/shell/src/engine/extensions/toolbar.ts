@@ -54,11 +54,7 @@ const pictureOf = async (
   return file === undefined ? undefined : readFile(file)
 }
 
-/** The extension's icon as a PNG picture, no wider than the size. */
-export const iconOf = async (extension: LoadedExtension, size: number, tab?: number): Promise<Buffer | undefined> => {
-  const picture = await pictureOf(extension, tab, size)
-  return picture && toPng(picture, size)
-}
+const isSvg = (picture: Buffer): boolean => /^(\xef\xbb\xbf)?\s*</.test(picture.toString("latin1", 0, 256))
 
 /** A small file can hold a picture that takes a gigabyte to read. */
 const MOST_PIXELS = 4096 ** 2
@@ -79,8 +75,17 @@ const letterIcon = (name: string): string => {
 }
 
 /** What stands beside an extension's entries in menus, which could pass for the browser's own without it. */
-export const signOf = async (extension: LoadedExtension, size: number): Promise<Buffer> =>
-  (await iconOf(extension, size).catch(() => undefined)) ?? toPng(Buffer.from(letterIcon(extension.name)), size)
+export const signOf = async (extension: LoadedExtension, size: number): Promise<Buffer> => {
+  const picture = await pictureOf(extension, undefined, size).catch(() => undefined)
+  const sign = picture && (await toPng(picture, size).catch(() => undefined))
+  return sign ?? toPng(Buffer.from(letterIcon(extension.name)), size)
+}
+
+/** A drawing is left to whoever shows it: any number of them could come, and each keep a thread for seconds. */
+const iconOf = async (extension: LoadedExtension, size: number, tab: number): Promise<Buffer | undefined> => {
+  const picture = await pictureOf(extension, tab, size)
+  return picture && (isSvg(picture) ? picture : toPng(picture, size))
+}
 
 /** `crx://extension-icon/ID/SIZE/SCALE?partition=…&tabId=…` */
 export const serveIcons = (all: Extensions) =>
@@ -97,9 +102,8 @@ export const serveIcons = (all: Extensions) =>
         }),
       ))
     if (extension === undefined) return answerWith(null, { status: 404 })
-    if (picture === undefined)
-      return answerWith(letterIcon(extension.name), { headers: { "content-type": "image/svg+xml" } })
-    return answerWith(picture, {
-      headers: { "content-type": "image/png", "cache-control": "no-store" },
+    const shown = picture ?? Buffer.from(letterIcon(extension.name))
+    return answerWith(shown, {
+      headers: { "content-type": isSvg(shown) ? "image/svg+xml" : "image/png", "cache-control": "no-store" },
     })
   })
