@@ -115,9 +115,10 @@ const placeHostile = (victim: string) =>
     },
     {
       "attack.html": ATTACK,
+      "empty.html": "<!-- <head> -->",
       "attack.js": `${means()}
         const shown = new Promise((resolve) => {
-          onmessage = ({ data }) => resolve(data)
+          onmessage = ({ data, source }) => source !== top && resolve(data)
           setTimeout(resolve, 3000, "not framed")
           document.documentElement.append(Object.assign(document.createElement("iframe"), { src: "${victim}/page.html" }))
         })
@@ -131,6 +132,16 @@ const placeHostile = (victim: string) =>
           picture.onload = picture.onerror = ({ type }) => resolve(type)
           picture.src = url
         })
+        // A frame's first, blank document hands on its window.
+        const after = async (meddle) => {
+          const frame = Object.assign(document.createElement("iframe"), { src: "empty.html" })
+          const loaded = new Promise((resolve) => { frame.onload = resolve })
+          document.documentElement.append(frame)
+          meddle(frame.contentWindow)
+          await loaded
+          return frame.contentWindow.chrome
+        }
+        const meddling = [(frame) => delete frame.chrome.tabs, (frame) => { frame.chrome = new frame.Object() }]
         // On its button, which only the interface shows.
         const icon = "https://crx.invalid/extension-icon/${HOSTILE}/32/2?partition=persist:vesk"
         const lookFor = (url) => fetch(url, { mode: "no-cors" }).then(({ type }) => type, ({ name }) => name)
@@ -144,7 +155,8 @@ const placeHostile = (victim: string) =>
           ],
           settings: [typeof chrome.proxy, typeof chrome.privacy],
           // Chromium's own take the browser's window for a tab, to lead and to end.
-          window: [chrome.tabs, chrome.windows].flatMap(Object.keys),
+          window: [chrome, ...(await Promise.all(meddling.map(after)))]
+            .flatMap(({ tabs, windows }) => [tabs, windows].flatMap(Object.keys)),
           notifications: typeof chrome.notifications,
           bank: await read(bank),
           clipboard: await tried(() => navigator.clipboard.readText()),

@@ -89,8 +89,11 @@ const withText = ({ func, function: former, ...rest }: { func?: unknown; functio
 
 /** Adds what the extension may use to its `chrome`. */
 export const addNamespaces = (chrome: Space, permissions: ReadonlySet<string>, events: Events, call: Call): void => {
-  const define = (name: string, value: unknown) =>
-    Object.defineProperty(chrome, name, { value, configurable: true, enumerable: true, writable: true })
+  const define = (name: string, value: unknown) => {
+    const isLasting = Object.getOwnPropertyDescriptor(chrome, name)?.configurable === false
+    if (isLasting) chrome[name] = value
+    else Object.defineProperty(chrome, name, { value, configurable: true, enumerable: true, writable: true })
+  }
   for (const [space, { needs, functions, events: eventNames, missingEvents, settings, constants }] of Object.entries(
     API,
   )) {

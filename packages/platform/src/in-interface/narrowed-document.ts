@@ -84,7 +84,15 @@ for (const name of ["write", "writeText"] as const) {
 const { chrome } = globalThis as {
   chrome?: Record<"tabs" | "windows" | "runtime", Record<string, unknown> | undefined>
 }
-for (const space of [chrome?.tabs, chrome?.windows]) for (const name in space) Reflect.deleteProperty(space, name)
+for (const name of ["tabs", "windows"] as const)
+  for (const method in chrome?.[name]) Reflect.deleteProperty(chrome[name]!, method)
+// A frame's first, blank document hands its window on to the next one. There Chromium adds its own without a word to us, except where
+// something stands that nobody can take away.
+if (chrome && !chrome.tabs) {
+  for (const name of ["tabs", "windows"])
+    Object.defineProperty(chrome, name, { value: {}, enumerable: true, writable: true })
+  Object.defineProperty(globalThis, "chrome", { value: chrome, configurable: false, writable: false })
+}
 // Chromium would open that page whenever it lets go of the extension, which it also does as a private profile closes.
 if (chrome?.runtime) Reflect.deleteProperty(chrome.runtime, "setUninstallURL")
 
