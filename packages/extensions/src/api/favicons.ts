@@ -1,3 +1,4 @@
+import { drawIcon } from "../files/drawn-icon.ts"
 import type { PartitionContext } from "../gate/partition-context.ts"
 import type { ApiFunctions } from "./api.ts"
 
@@ -19,13 +20,8 @@ export const faviconOf =
     const found = await profile
       .favicon(searchParams.get("pageUrl") ?? searchParams.get("page_url") ?? "")
       .catch(() => undefined)
-    const { default: sharp } = await import("sharp")
-    const draw = (picture: Uint8Array) => sharp(picture, { density: 288 }).resize(size, size, { fit: "inside" }).png()
-    return found === undefined
-      ? draw(Buffer.from(PLAIN)).toBuffer()
-      : draw(found)
-          .toBuffer()
-          .catch(() => draw(Buffer.from(PLAIN)).toBuffer())
+    const plain = Buffer.from(PLAIN)
+    return drawIcon(found ?? plain, size).catch(() => drawIcon(plain, size))
   }
 
 export const faviconsApi = (find: FaviconOf): ApiFunctions => ({

@@ -1,4 +1,5 @@
 import { fileIcon } from "@ferrune/platform"
+import { drawInTurn } from "@ferrune/platform/draw-in-turn"
 import { Effect } from "effect"
 import type { Matrix3x3, Sharp, SharpOptions } from "sharp"
 
@@ -9,9 +10,10 @@ const DEADLINE = { seconds: 10 }
 /** Nothing for what is no picture. The library is loaded with the first one: it would hold up the start. */
 const convert = (input: string | Uint8Array, steps: (picture: Sharp) => Sharp): Effect.Effect<Uint8Array | undefined> =>
   Effect.promise(() =>
-    import("sharp")
-      .then(({ default: sharp }) => steps(sharp(input, LIMITS).timeout(DEADLINE)).toBuffer())
-      .catch(() => undefined),
+    drawInTurn(async () => {
+      const { default: sharp } = await import("sharp")
+      return steps(sharp(input, LIMITS).timeout(DEADLINE)).toBuffer()
+    }).catch(() => undefined),
   )
 
 const LARGE_ICON = 48

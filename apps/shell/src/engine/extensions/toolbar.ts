@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises"
 import { type Extensions, iconOfSet, innerFile, type LoadedExtension, manifestIcon } from "@ferrune/extensions"
 import type { InterfaceView } from "@ferrune/platform"
 import { answerWith } from "@ferrune/platform/answer"
+import { drawInTurn } from "@ferrune/platform/draw-in-turn"
 import { Effect, Option, Schema } from "effect"
 
 export const ICONS_SCHEME = "crx"
@@ -61,10 +62,8 @@ const MOST_PIXELS = 4096 ** 2
 
 const toPng = async (picture: Buffer, size: number): Promise<Buffer> => {
   const { default: sharp } = await import("sharp")
-  return sharp(picture, { density: 144, limitInputPixels: MOST_PIXELS })
-    .resize({ width: size, withoutEnlargement: true })
-    .png()
-    .toBuffer()
+  const read = sharp(picture, { density: 144, limitInputPixels: MOST_PIXELS })
+  return drawInTurn(() => read.resize({ width: size, withoutEnlargement: true }).png().toBuffer())
 }
 
 /** Extensions needn't have an icon. */
