@@ -1,5 +1,6 @@
 import { mkdir, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { HELPER_ID } from "@ferrune/platform"
 import type { Manifest } from "../shared/manifest.ts"
 import { COMMAND_KEYS_SCRIPT } from "./context-scripts.ts"
@@ -64,7 +65,6 @@ export class CommandKeys {
     const { key, id: nativeId } = nativeIdentity(id, "keys", undefined)
     const given = Promise.withResolvers<ReadonlyArray<string>>()
     this.#takers.set(id, { nativeId, commands, given, heardOf: this.#turns })
-    setTimeout(() => given.resolve([]), GIVES_WITHIN_MS).unref()
     if (former) await this.#options.unload(nativeId)
     const folder = join(this.#options.folder, id)
     const ownManifest = {
@@ -101,9 +101,10 @@ export class CommandKeys {
     this.#takers.clear()
   }
 
-  /** The commands whose keys work. */
+  /** The commands whose keys work, as far as Chromium has told of them. */
   async given(id: string): Promise<ReadonlyArray<string>> {
-    return (await this.#takers.get(id)?.given.promise) ?? []
+    const taker = this.#takers.get(id)
+    return taker ? Promise.race([taker.given.promise, wait(GIVES_WITHIN_MS, [], { ref: false })]) : []
   }
 
   /** Whether one of ours says that. */
