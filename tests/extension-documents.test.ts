@@ -33,6 +33,9 @@ const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
   if (url === "/boxed") response.setHeader("content-security-policy", "sandbox allow-scripts")
   if (url.endsWith("strict")) response.setHeader("content-security-policy", STRICT)
   if (url === "/isolated") response.setHeader("cross-origin-embedder-policy", "require-corp")
+  // What a page calls so must never pass for what the browser left beside it.
+  if (url.endsWith("named"))
+    response.write(`<html id="ferruneContent"><iframe name="ferruneContent"></iframe><iframe name="ferrune"></iframe>`)
   response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
   const [, next] = url.split("?next=")
   if (next) response.write(`<script>location = ${JSON.stringify(decodeURIComponent(next))}</script>`)
@@ -393,7 +396,7 @@ test.each([`func: "0); function fetch() {} (() => {}"`, `files: ["replace.js"]`]
 )
 
 test("what a content script says as its page goes is heard, and as that page's", async () => {
-  const pages = [at("/kept?1"), at("/kept?2"), at("/kept?3", "localhost"), at("/kept?strict")]
+  const pages = [at("/kept?1"), at("/kept?2"), at("/kept?3", "localhost"), at("/kept?strict"), at("/kept?named")]
   const tab = await openPage("/before")
   const watch = `navigator.serviceWorker.register("/watching.js", { scope: "/kept?2" }).then(() => true)`
   expect(await browser.runInPage(tab, watch)).toBe(true)

@@ -1,3 +1,4 @@
+import { ownGlobalText } from "@ferrune/platform/shared/own-global.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { isScript } from "./ascii.ts"
 import { conditionOf } from "./condition.ts"
@@ -18,7 +19,7 @@ export const addressOf = ({ origin }: LoadedExtension, { id, sources }: PageScri
 const rooted = (code: string): string => `${WHEN_ROOTED}((function () {\n${code}\n}))`
 
 /** Gives the extension's world what extensions have. */
-export const withBootstrap = (bootstrap: string): string => `if (!globalThis.ferruneContent) ${bootstrap}`
+export const withBootstrap = (bootstrap: string): string => `if (!${ownGlobalText("ferruneContent")}) ${bootstrap}`
 
 const NO_SCRIPT = `throw new SyntaxError("The file is no script")`
 

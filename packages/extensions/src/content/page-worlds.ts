@@ -15,6 +15,7 @@ import {
   unlessGone,
 } from "@ferrune/platform"
 import { callOf } from "@ferrune/platform/script-call"
+import { ownGlobalText } from "@ferrune/platform/shared/own-global.ts"
 import { CONTENT_SCRIPT, FRAMED_SCRIPT } from "../extension/context-scripts.ts"
 import { literal } from "../extension/hub.ts"
 import { GESTURE_MS, type LoadedExtension } from "../extension/loaded-extension.ts"
@@ -371,7 +372,10 @@ export class PageWorlds {
     for (const one of this.#here) if (one.frame === frame && isOtherVersion(one, extension)) one.isReplaced = true
     this.#here.add(world)
     const open = `open("${world.secret}")`
-    const isOpen = await this.#call(world, `globalThis.ferruneContent?.${open}; return "ferruneContent" in globalThis`)
+    const isOpen = await this.#call(
+      world,
+      `const content = ${ownGlobalText("ferruneContent")}; content?.${open}; return content !== undefined`,
+    )
     if (!isOpen) await this.#call(world, `${this.#bootstrap(extension, user)} ferruneContent.${open}`)
     return world
   }

@@ -1,4 +1,5 @@
 import type { Marks } from "../../shared/found-text.ts"
+import { ownGlobal } from "../../shared/own-global.ts"
 import type { FromPage, ToPage } from "../../shared/page-channels.ts"
 
 type Message = { readonly [Channel in keyof FromPage]: readonly [Channel, FromPage[Channel]] }[keyof FromPage]
@@ -45,7 +46,7 @@ const MAX_WAITING = 500
 
 export const installDriver = (): void => {
   // A document that takes over a blank one's window has its questions too. What else was told was said of the other one.
-  let waiting = (globalThis.ferrune?.leave() ?? []).filter(([channel]) => channel === "ask")
+  let waiting = (ownGlobal("ferrune")?.leave() ?? []).filter(([channel]) => channel === "ask")
   let wake: ((isCurrent: boolean) => void) | undefined
   /** The main process knows whose messages these are. Before that, only the main frame's are known by themselves. */
   let isKnown = window === top
@@ -81,7 +82,8 @@ export const installDriver = (): void => {
       wake?.(true)
     },
     push: (channel, payload) => {
-      if (globalThis.ferrunePush && isKnown) globalThis.ferrunePush(JSON.stringify([channel, payload]))
+      const pushNow = isKnown ? ownGlobal("ferrunePush") : undefined
+      if (pushNow) pushNow(JSON.stringify([channel, payload]))
       else ferrune.send(channel, payload)
     },
     receive: (channel, ...payload) =>

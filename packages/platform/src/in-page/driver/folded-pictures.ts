@@ -1,10 +1,12 @@
+import { ownGlobal } from "../../shared/own-global.ts"
+
 declare global {
   var ferruneBlocked: Set<string> | undefined
 }
 
 /** A picture that was blocked takes no room, until it shows something else. */
 export const fold = (urls: ReadonlyArray<string>): void => {
-  const blocked = globalThis.ferruneBlocked ?? new Set()
+  const blocked = ownGlobal("ferruneBlocked") ?? new Set()
   for (const url of urls) blocked.add(url)
   const check = (picture: unknown) => {
     if (!(picture instanceof HTMLImageElement) || !blocked.has(picture.currentSrc.replace(/#.*/s, ""))) return
@@ -12,7 +14,7 @@ export const fold = (urls: ReadonlyArray<string>): void => {
     picture.addEventListener("load", () => picture.style.removeProperty("display"), { once: true })
   }
   for (const picture of document.images) if (picture.complete && picture.naturalWidth === 0) check(picture)
-  if (globalThis.ferruneBlocked) return
+  if (ownGlobal("ferruneBlocked")) return
   globalThis.ferruneBlocked = blocked
   document.addEventListener("error", ({ target }) => check(target), { capture: true })
 }

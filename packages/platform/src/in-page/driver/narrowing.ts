@@ -1,3 +1,4 @@
+import { ownGlobal } from "../../shared/own-global.ts"
 import type {} from "./driver.ts"
 
 declare global {
@@ -6,7 +7,7 @@ declare global {
 
 /** Tells of fingers that close over a magnified page. The window can't get smaller than it is, and so never notices them. */
 const watchNarrowing = (): void => {
-  if (globalThis.ferruneNarrowing) return
+  if (ownGlobal("ferruneNarrowing")) return
   globalThis.ferruneNarrowing = true
   const PASSIVE = { capture: true, passive: true }
   const tell = (event: Event, factor: number): void => {

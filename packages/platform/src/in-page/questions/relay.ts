@@ -1,4 +1,5 @@
 import { SHOWN } from "../../shared/outside-address.ts"
+import { ownGlobal } from "../../shared/own-global.ts"
 import type { PageQuestion } from "../../shared/page-questions.ts"
 import type {} from "../driver/driver.ts"
 
@@ -13,9 +14,9 @@ declare const HANDSHAKE: string
 
 /** Runs in our own world of a document, before the port of the page's world opens. */
 export const relayQuestions = (): void => {
-  let port = globalThis.ferrunePort
-  globalThis.ferruneFirstQuestions ??= new Map()
-  const first = globalThis.ferruneFirstQuestions
+  let port = ownGlobal("ferrunePort")
+  const first = ownGlobal("ferruneFirstQuestions") ?? new Map<string, PageQuestion>()
+  globalThis.ferruneFirstQuestions = first
   const send = (question: PageQuestion) =>
     ferrune.send("ask", { ...question, isClicked: navigator.userActivation.isActive })
   for (const question of first.values()) send(question)

@@ -1,6 +1,7 @@
 import type { Protocol } from "devtools-protocol"
 import { type DevTools, DevToolsError, type DevToolsSession } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
+import { ownGlobalText } from "../../shared/own-global.ts"
 import type { FromPage, ToPage } from "../../shared/page-channels.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import { DRIVER_WORLD, END_OTHERS, type PageScript } from "../scripts/page-scripts.ts"
@@ -368,7 +369,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     const { session } = frame
     try {
       const world = await (entered ?? this.#enter(frame))
-      if (await this.#renewScripts(world, "globalThis.ferrune?.root !== document")) this.emit("unprepared", frame)
+      if (await this.#renewScripts(world, `${ownGlobalText("ferrune")}?.root !== document`))
+        this.emit("unprepared", frame)
       while (frame.session === session) {
         const { result, exceptionDetails } = await runOn(world, "return ferrune.next()", AS_VALUE, PATIENTLY)
         const messages = result.value as ReadonlyArray<[string, unknown]> | null

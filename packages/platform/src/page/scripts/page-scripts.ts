@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto"
+import { ownGlobalText } from "../../shared/own-global.ts"
 import { COVER_SCRIPT, DRIVER_SCRIPT } from "./document-scripts.ts"
 
 const SUCCESSION = randomUUID()
@@ -7,7 +8,7 @@ const SUCCESSION = randomUUID()
  * Chromium may give a document a second world of the same name. The scripts in the first one would take keys and lose
  * them. Those of this world leave first, as the scripts that follow them take over what they were asked.
  */
-export const END_OTHERS = `globalThis.ferrune?.leave(); window.dispatchEvent(new Event("${SUCCESSION}"));`
+export const END_OTHERS = `${ownGlobalText("ferrune")}?.leave(); window.dispatchEvent(new Event("${SUCCESSION}"));`
 
 /** The world of our own scripts in every frame. */
 export const DRIVER_WORLD = "ferrune"
