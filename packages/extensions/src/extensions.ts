@@ -3,6 +3,7 @@ import {
   type Chromium,
   EXTENSION_FILES,
   HELPER_ID,
+  helperPage,
   type Pages,
   type SchemeHandler,
   showExtensionDialog,
@@ -89,7 +90,9 @@ export class Extensions {
       requests: pages.requests,
       filesOf: ({ alias }) => `https://${alias}.${EXTENSION_FILES}/`,
     }
-    forgetLeft(passing, this.#loading).catch((cause: unknown) => console.error("Extensions were left behind", cause))
+    forgetLeft(passing, this.#loading, () => this.clearCache()).catch((cause: unknown) =>
+      console.error("Extensions were left behind", cause),
+    )
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
     pages.prepareTarget = (session, partition, isTop, isAtSite) =>
       this.#partitions.get(partition)?.worlds.prepare(session, isTop, isAtSite)
@@ -167,8 +170,15 @@ export class Extensions {
     partition.close()
     await Promise.all([partition.whenRemoved(), ...partition.all.map(({ kept }) => kept.flush())])
     // To Chromium this is an end for good, with all that the extension stored.
-    if (!partition.options.session.isPersistent && !this.#chromium.isStopping)
-      await Promise.all(partition.all.map(({ id }) => partition.unload(id)))
+    if (partition.options.session.isPersistent || this.#chromium.isStopping) return
+    await Promise.all(partition.all.map(({ id }) => partition.unload(id)))
+    if (partition.all.length > 0) await this.clearCache()
+  }
+
+  /** Of what extensions fetched themselves. It lies together, whichever profile they run in. */
+  async clearCache(): Promise<void> {
+    const page = await helperPage(this.#chromium.devtools)
+    await page.send("Network.clearBrowserCache")
   }
 
   /** Private profiles run what lies in another one's folder. */

@@ -20,17 +20,21 @@ export const finishRemoval = async ({ load, unload }: NativeLoading, folder: str
 }
 
 /** What partitions of an earlier run, which ended too soon to take it along, have left in their folders and in Chromium. */
-export const forgetLeft = async (root: string, loading: NativeLoading): Promise<void> => {
+export const forgetLeft = async (
+  root: string,
+  loading: NativeLoading,
+  clearCache: () => Promise<unknown>,
+): Promise<void> => {
   const namesIn = (folder: string) => readdir(folder).catch((): Array<string> => [])
   const partitions = await namesIn(root)
   if (partitions.length === 0) return
   await loading.whenShown
-  for (const partition of partitions.map((name) => join(root, name))) {
-    for (const id of await namesIn(partition)) {
+  const folders = partitions.map((name) => join(root, name))
+  for (const partition of folders)
+    for (const id of await namesIn(partition))
       await finishRemoval(loading, join(partition, id)).catch((cause: unknown) =>
         console.error(`The extension ${id} was left behind`, cause),
       )
-    }
-    await rm(partition, { recursive: true, force: true })
-  }
+  await clearCache()
+  await Promise.all(folders.map((partition) => rm(partition, { recursive: true, force: true })))
 }

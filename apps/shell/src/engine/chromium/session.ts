@@ -21,11 +21,15 @@ export const nativeSession = (session: Session): NativeSession => {
 const attempt = <Result>(run: (signal: AbortSignal) => Promise<Result>): Effect.Effect<Result, SessionFailed> =>
   Effect.tryPromise({ try: run, catch: (cause) => new SessionFailed({ cause }) })
 
-const sessionOf = (native: NativeSession, { profile }: SessionOptions): Omit<Session, "extensions" | "ready"> => ({
+const sessionOf = (
+  native: NativeSession,
+  { profile }: SessionOptions,
+  extensions: ChromiumPlatform["Service"]["extensions"],
+): Omit<Session, "extensions" | "ready"> => ({
   profile,
   clearData: (origin) => attempt(() => native.clearData(origin)),
   clearSiteData: attempt(() => native.clearData()),
-  clearCache: attempt(() => native.clearCache()),
+  clearCache: attempt(async () => void (await Promise.all([native.clearCache(), extensions.clearCache()]))),
   setCookie: (cookie) => attempt(() => native.setCookie(cookie)),
   cookiesFor: (url) =>
     Effect.map(
@@ -49,7 +53,7 @@ export const createSession = (platform: ChromiumPlatform["Service"]) =>
     native.handlers = sessionHooks(handlers, run)
     const { extensions, ready } = yield* makeSessionExtensions(platform, native, options, handlers, run)
     const session = {
-      ...sessionOf(native, options),
+      ...sessionOf(native, options, platform.extensions),
       extensions,
       ready,
       permissionsChanged: () => sessions.questions.review(native.partition),
