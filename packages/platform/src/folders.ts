@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs"
 import { homedir, tmpdir } from "node:os"
-import { join } from "node:path"
+import { join, resolve } from "node:path"
 
 export type FolderName = "userData" | "downloads" | "logs" | "home" | "temp"
 
@@ -9,7 +9,9 @@ const downloadsFolder = (home: string, configFolder: string): string => {
   try {
     const settings = readFileSync(join(configFolder, "user-dirs.dirs"), "utf8")
     const [, folder] = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(settings) ?? []
-    if (folder) return folder.replace(/^\$HOME/, home)
+    const chosen = folder && resolve(folder.replace(/^\$HOME/, home))
+    // A desktop without such a folder names the home itself, where a file can be one that programs start from.
+    if (chosen && chosen !== resolve(home)) return chosen
   } catch {
     // Few systems without a desktop have this file.
   }

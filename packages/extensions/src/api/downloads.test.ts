@@ -36,3 +36,15 @@ test("an extension hears of a download's beginning and end, also when both came 
     ["downloads.onChanged", large, ended("interrupted")],
   ])
 })
+
+test("an extension saves no hidden file, and none outside the downloads", async () => {
+  const started: Array<unknown> = []
+  const downloads = { list: () => [], start: async ({ path }: { path: string }) => started.push(path) }
+  const { api } = makeDownloads({ profile: { downloads }, all: () => [] } as unknown as PartitionContext)
+  const save = async (filename: string) =>
+    api["downloads.download"]!({} as never, { url: "https://a.example/b", filename })
+  for (const name of [".profile", "notes/.hidden", "a\\.b", "../a", "a/../b", "/a", "C:\\a"])
+    await expect(save(name), name).rejects.toThrow("Invalid filename")
+  await save("notes/a.b.txt")
+  expect(started).toEqual(["notes/a.b.txt"])
+})

@@ -168,8 +168,8 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
     if (!URL.canParse(url)) throw new Error("Invalid URL")
     if (method !== "GET" || headers.length > 0 || body !== undefined)
       throw new Error("Downloads can only be asked for by their address in this browser.")
-    if (filename !== undefined && (/^([/\\]|[a-z]:)/i.test(filename) || filename.split(/[/\\]/).includes("..")))
-      throw new Error("Invalid filename")
+    // Hidden files are those that programs look for.
+    if (filename !== undefined && /^([/\\]|[a-z]:)|(^|[/\\])\s*\./i.test(filename)) throw new Error("Invalid filename")
     const bytes = bytesOf(url)
     if (bytes === undefined && !/^https?:/i.test(url)) throw new Error("Invalid URL")
     const id = numbers.of(await downloads.start({ url, path: filename, ...(bytes ? { bytes } : {}) }))
