@@ -59,7 +59,7 @@ it("clears what the user confirms, and says so when it is gone", async () => {
   await browser.runInPage(activeTabId ?? "", "document.cookie = 'user=ada; max-age=1000'")
   expect(await cookie()).toBe("user=ada")
   await eventually(async () => {
-    await browser.runInPage(activeTabId ?? "", "document.title = `Rated ${Date.now()}`")
+    await browser.runInPage(activeTabId ?? "", "document.title = 'Rated ' + Date.now()")
     return isFetched("/Rated-")
   }, true)
 

@@ -414,6 +414,30 @@ test("what a content script says as its page goes is heard, and as that page's",
   expect(overheard).toEqual([`/overheard?${at("/hail")}`])
 })
 
+test("an extension reaches a frame of its site within a page that it may not touch, and only that", async () => {
+  const tab = await openPage("/before")
+  await browser.runInPage(tab, `void (location = "${at("/around-it", "localhost")}")`)
+  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toBe("Page /around-it"), PATIENCE)
+  await browser.runInPage(
+    tab,
+    `new Promise((onload) => {
+      const frame = document.createElement("iframe")
+      document.body.append(Object.assign(frame, { src: "${at("/within")}", onload: () => onload(1) }))
+    })`,
+  )
+  const titles = `(async () => {
+    const tabId = await tabOf("Page /around-it")
+    const titleIn = (...frameIds) =>
+      chrome.scripting.executeScript({ target: { tabId, frameIds }, func: () => document.title }).then(
+        ([{ result }]) => result,
+        ({ message }) => message.split(" ", 2).join(" "),
+      )
+    return [await titleIn(0), await titleIn(1), await titleIn(0, 1)]
+  })()`
+  expect(await inWorker("Single", titles)).toEqual(["Cannot access", "Page /within", "Cannot access"])
+  await browser.closeTabs()
+})
+
 test("a content script that may write to the clipboard copies without a click", async () => {
   const tab = await openPage("/kept?copy")
   const copy = (text: string) =>

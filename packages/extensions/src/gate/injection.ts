@@ -73,7 +73,10 @@ export const handTarget = (
   const find = (): { readonly page: NativePage; readonly frames: ReadonlyArray<PageFrame> } => {
     const { page } = tabs.get(target.tabId)
     const tree = page.frame?.tree
-    if (tree === undefined || !extension.reachesPage(page.id, page.here)) throw refusal(extension, page.here)
+    // A frame that is named can be open in a page that isn't.
+    const isNamed = (target.documentIds ?? target.frameIds) !== undefined
+    if (tree === undefined || !(isNamed || extension.reachesPage(page.id, page.here)))
+      throw refusal(extension, page.here)
     if (target.allFrames) return { page, frames: tree.all.filter((frame) => isOpen(page, frame)) }
     const named = (ids: ReadonlyArray<number | string>, kind: string, idOf: (frame: PageFrame) => number | string) =>
       ids.map((id) => {
