@@ -315,4 +315,17 @@ test("a window of Chromium's own closes at once, and its web address opens here"
     await browser.ask({ _tag: "Input", method: "Target.createTarget", parameters: parameters(url) })
   await browser.until("the address", ({ razaziVavs }) => razaziVavs.some(({ title }) => title === "Page help"))
   await vi.waitFor(async () => expect(await strayWindows()).toEqual([]), PATIENCE)
+
+  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+  await browser.until("the private profile", ({ profiles }) => profiles.length === 2)
+  await browser.send({ _tag: "OpenTab", input: site.url("secret") })
+  await browser.until("a private page", ({ tabs }) => tabs.some(({ title }) => title === "Page secret"))
+  await browser.send({ _tag: "CloseOverlay" })
+  const linked = parameters(site.url("linked"))
+  await browser.ask({ _tag: "Input", method: "Target.createTarget", parameters: linked })
+  const { razaziVavs } = await browser.until("the link beside it", ({ tabs }) =>
+    tabs.some(({ title }) => title === "Page linked"),
+  )
+  expect(razaziVavs.map(({ title }) => title)).not.toContain("Page linked")
+  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
 })

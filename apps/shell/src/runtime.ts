@@ -59,8 +59,13 @@ const platformLayer = ({ application, chromium }: Started) =>
       chromium.on("failed", () => endWithoutChromium(application))
       const windows = new Windows(chromium)
       application.setWindows(windows)
-      windows.on("link", (url) => application.emit("launched", { arguments: [url], folder: process.cwd() }))
       const pages = new Pages(windows)
+      windows.on("link", (url) => {
+        const inPrivate = pages.all.find(({ isShown, partition }) => isShown && !partition.startsWith("persist:"))
+        // The user is in it, and what it leads to would know who they are elsewhere.
+        if (inPrivate) inPrivate.openLink(url)
+        else application.emit("launched", { arguments: [url], folder: process.cwd() })
+      })
       const arriving = join(application.path("userData"), "Arriving Downloads")
       const sessions: Sessions = new Sessions(windows, pages, arriving, [
         storeQuestion((partition) => extensions.in(partition)),
