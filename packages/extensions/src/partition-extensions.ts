@@ -56,12 +56,14 @@ const dropOutdated = ({ manifest, kept }: LoadedExtension): void => {
 }
 
 /** The first thing that it hears. What it misses of its versions, as the browser ends, it is told at the next start. */
-const greet = async (extension: LoadedExtension): Promise<void> => {
+const greet = async (extension: LoadedExtension, isPassing: boolean): Promise<void> => {
   const { kept, version } = extension
   const { version: before, heardOf = before ?? "" } = kept.values
   kept.change({ version, heardOf })
   if (heardOf === version) return extension.tell("runtime.onStartup")
-  const news = heardOf === "" ? { reason: "install" } : { reason: "update", previousVersion: heardOf }
+  // Each private profile begins anew, and the extension with it: it makes its menus then, but has nobody to welcome.
+  const first = { reason: isPassing ? "chrome_update" : "install" }
+  const news = heardOf === "" ? first : { reason: "update", previousVersion: heardOf }
   await extension.untilTold("runtime.onInstalled", news)
   kept.change({ heardOf: version })
 }
@@ -183,7 +185,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       throw new Error(`${extension.name} was removed meanwhile`)
     extension.onTold = (events) => this.worlds.tell(extension, events)
     dropOutdated(extension)
-    void greet(extension).catch((cause: unknown) => console.warn(cause))
+    void greet(extension, !this.options.session.isPersistent).catch((cause: unknown) => console.warn(cause))
     const known = [...this.#loaded.set(id, extension)]
     this.#loaded = new Map(known.toSorted(([one], [other]) => (one < other ? -1 : 1)))
     // A page that is made from now on has its scripts. One that is already loading would take none.

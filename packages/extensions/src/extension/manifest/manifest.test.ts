@@ -71,6 +71,8 @@ test.each([
   [{ permissions: { tabs: true } }, "permissions"],
   [{ icons: { 16: null } }, 'icons["16"]'],
   [{ action: { default_title: 7 } }, "action.default_title"],
+  [{ action: { default_popup: "chrome-extension://other/page.html" } }, "action.default_popup"],
+  [{ background: { service_worker: "../other/worker.js" } }, "background.service_worker"],
 ])("%j is refused as Chromium refuses it", (members, place) => {
   expect(() => read(members)).toThrow(`Invalid value for '${place}'.`)
 })

@@ -7,6 +7,15 @@ import { parseCommented } from "./commented-json.ts"
 import { flag, isObject, list, members, oneOf, type Read, table, text, written } from "./shape.ts"
 
 const texts = list(text)
+
+const OWN = "https://own.invalid"
+/** A file of the extension's own. No address leads out of its origin upwards, but a path does lead out of its folder. */
+const own: Read<string> = (value, place) => {
+  const path = text(value, place)
+  const isWithin = URL.parse(path, `${OWN}/`)?.origin === OWN && !/(^|[/\\])\.\.([/\\]|$)/.test(path)
+  if (!isWithin) throw new Error(`Invalid value for '${place}'.`)
+  return path
+}
 const patterns = list(written(plainPattern))
 
 /** Chromium passes over sites that it can't read, and gives nothing for them. */
@@ -27,11 +36,11 @@ const readMembers = members({
   default_locale: text,
   minimum_chrome_version: text,
   icons: table(text),
-  background: members({ service_worker: text, type: oneOf("classic", "module") }),
+  background: members({ service_worker: own, type: oneOf("classic", "module") }),
   action: members({
     default_icon: (value, place) => (isObject(value) ? table(text) : text)(value, place),
     default_title: text,
-    default_popup: text,
+    default_popup: own,
   }),
   commands: table(members({ description: text })),
   permissions: named,
@@ -54,10 +63,10 @@ const readMembers = members({
     }),
   ),
   declarative_net_request: members({ rule_resources: list(members({ id: text, enabled: flag, path: text })) }),
-  options_page: text,
-  options_ui: members({ page: text }),
+  options_page: own,
+  options_ui: members({ page: own }),
   externally_connectable: members({ ids: texts, matches: texts }),
-  side_panel: members({ default_path: text }),
+  side_panel: members({ default_path: own }),
   sandbox: members({ pages: texts }),
   content_security_policy: members({ extension_pages: text, sandbox: text }),
   web_accessible_resources: list(members({ resources: texts, matches: texts, extension_ids: texts })),
