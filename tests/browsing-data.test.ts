@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto"
 import { once } from "node:events"
 import { readdirSync, readFileSync } from "node:fs"
 import { createServer } from "node:http"
@@ -17,10 +18,31 @@ const { press } = userOf(() => browser)
 
 const ratings = createServer((_, response) => response.setHeader("cache-control", "max-age=1000").end("good"))
 
+/** What it was told by cookies. It gives one to each request, and to the sockets at "/new". */
+const recognised: Array<string | undefined> = []
+const COOKIE = "user=ada; SameSite=None; Secure; max-age=1000"
+const mailbox = createServer(({ headers }, response) => {
+  recognised.push(headers.cookie)
+  response.setHeader("set-cookie", COOKIE).end()
+}).on("upgrade", ({ url, headers }, socket) => {
+  recognised.push(headers.cookie)
+  const key = `${headers["sec-websocket-key"]}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`
+  const accept = createHash("sha1").update(key).digest("base64")
+  const answer = [
+    "Upgrade: websocket",
+    "Connection: Upgrade",
+    `Sec-WebSocket-Accept: ${accept}`,
+    ...(url === "/new" ? [`Set-Cookie: ${COOKIE}`] : []),
+  ]
+  socket.end(`HTTP/1.1 101 Switching Protocols\r\n${answer.join("\r\n")}\r\n\r\n`)
+})
+const mailboxAt = () => `localhost:${(mailbox.address() as AddressInfo).port}`
+
 const setUp = async () => {
   site = await startSite()
   ratings.listen(0, "127.0.0.1")
-  await once(ratings, "listening")
+  mailbox.listen(0, "127.0.0.1")
+  await Promise.all([once(ratings, "listening"), once(mailbox, "listening")])
   const ratingsAt = `http://localhost:${(ratings.address() as AddressInfo).port}/`
   const worker = `chrome.tabs.onUpdated.addListener((_, { title }) => title && fetch("${ratingsAt}" + title.replaceAll(" ", "-")))`
   const manifest = {
@@ -29,12 +51,25 @@ const setUp = async () => {
     background: { service_worker: "worker.js" },
   }
   placeExtension(folder.path, "a".repeat(32), { name: "Rater", ...manifest }, { "worker.js": worker })
+  placeExtension(
+    folder.path,
+    "b".repeat(32),
+    { name: "Keeper", background: { service_worker: "worker.js" } },
+    {
+      // Chromium ends a worker that rests.
+      "worker.js": `chrome.runtime.onInstalled.addListener(() => chrome.tabs.create({ url: "keep.html", active: false }))
+        setInterval(() => chrome.runtime.getPlatformInfo(), 10_000)`,
+      "keep.html": `<script src="keep.js"></script>`,
+      "keep.js": `indexedDB.open("kept").onsuccess = () => { document.title = "Kept" }`,
+    },
+  )
   browser = await DrivenBrowser.start(folder.path)
 }
 const tearDown = async () => {
   await browser.quit()
   site.close()
   ratings.close()
+  mailbox.close()
   folder.remove()
 }
 share(setUp, tearDown)
@@ -48,6 +83,20 @@ const isFetched = (name: string) => {
   const files = readdirSync(cache, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())
   return files.some((file) => readFileSync(join(file.parentPath, file.name)).includes(name))
 }
+
+/** The profiles in which pages of an extension have stored something. */
+const keptByPages = () =>
+  readdirSync(join(folder.path, "Chromium", "Default", "Storage"), { recursive: true, encoding: "utf8" }).filter(
+    (path) => /chrome-extension_[a-p]+_0\.indexeddb\.leveldb$/.test(path),
+  ).length
+
+/** The cookie that a server gets from an extension's worker. */
+const sentBy = async (request: string) => {
+  await browser.ask({ _tag: "RunInWorker", name: "Keeper", code: request })
+  return recognised.at(-1)
+}
+const bySocket = (path = "") =>
+  sentBy(`new Promise((done) => { new WebSocket("ws://${mailboxAt()}/${path}").onclose = () => done(1) })`)
 
 it("clears what the user confirms, and says so when it is gone", async () => {
   await browser.send({ _tag: "OpenTab", input: site.url("visited") })
@@ -63,6 +112,9 @@ it("clears what the user confirms, and says so when it is gone", async () => {
     return isFetched("/Rated-")
   }, true)
 
+  await bySocket("new")
+  expect(await bySocket()).toBe("user=ada")
+
   await press("Ctrl+Shift+Backspace")
   await browser.untilShown("Only data in", "Overlay")
   await clickInSettings("Clear browsing data…")
@@ -71,6 +123,7 @@ it("clears what the user confirms, and says so when it is gone", async () => {
   await browser.untilShown("Cleared", "Overlay")
   expect([await cookie(), (await browser.state()).clearing]).toEqual(["", "Cleared"])
   expect(isFetched("/Rated-")).toBe(false)
+  expect(await bySocket()).toBeUndefined()
 })
 
 it("leaves nothing of what extensions looked up about private pages", async () => {
@@ -80,4 +133,31 @@ it("leaves nothing of what extensions looked up about private pages", async () =
   await eventually(() => isFetched("Page-secret"), true)
   await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
   await eventually(() => isFetched("Page-secret"), false)
+})
+
+it("sends no cookies that other profiles' extensions got", async () => {
+  const fetched = () =>
+    sentBy(`fetch("http://${mailboxAt()}", { credentials: "include", mode: "no-cors" }).then(() => 1)`)
+  expect([await fetched(), await fetched()]).toEqual([undefined, undefined])
+})
+
+it("leaves nothing of what extensions' pages stored in a private profile, however that ends", async () => {
+  const openPrivate = async () => {
+    await eventually(keptByPages, 1)
+    await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
+    await eventually(keptByPages, 2)
+  }
+  await openPrivate()
+  await bySocket("new")
+  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
+  await eventually(keptByPages, 1)
+  await eventually(() => bySocket(), undefined)
+  await openPrivate()
+  await browser.quit()
+  await eventually(keptByPages, 1)
+  browser = await DrivenBrowser.start(folder.path)
+  await openPrivate()
+  await browser.quit("SIGKILL")
+  browser = await DrivenBrowser.start(folder.path)
+  await eventually(keptByPages, 1)
 })

@@ -7,6 +7,7 @@ import {
   type Pages,
   type SchemeHandler,
   showExtensionDialog,
+  unlessGone,
   type Windows,
 } from "@ferrune/platform"
 import { answerWith } from "@ferrune/platform/answer"
@@ -28,6 +29,7 @@ const extensionIn = (url: string): string | undefined => /^chrome-extension:\/\/
 /** Every extension of the application. */
 export class Extensions {
   readonly #chromium: Chromium
+  readonly #windows: Windows
   readonly #partitions = new Map<string, PartitionExtensions>()
   readonly #loading: NativeLoading
   readonly #keys: CommandKeys
@@ -38,6 +40,8 @@ export class Extensions {
   constructor(windows: Windows, pages: Pages, passing: string) {
     const { chromium } = windows
     this.#chromium = chromium
+    this.#windows = windows
+    windows.beforeLast.push(() => this.#clearPassing())
     const answer: Answer = async ({ id, ...sender }, name, args) => {
       if (this.#keys.hear(id, name, args)) return undefined
       const [partition, extension] = this.#find(id)
@@ -84,13 +88,17 @@ export class Extensions {
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },
       ...chromiums,
+      unload: async (id) => {
+        await chromiums.unload(id)
+        await this.#clearStored(id)
+      },
       keys: this.#keys,
       look: () => this.#look(),
       rules: pages.rules,
       requests: pages.requests,
       filesOf: ({ alias }) => `https://${alias}.${EXTENSION_FILES}/`,
     }
-    forgetLeft(passing, this.#loading, () => this.clearCache()).catch((cause: unknown) =>
+    forgetLeft(passing, this.#loading, () => this.#clearRequests()).catch((cause: unknown) =>
       console.error("Extensions were left behind", cause),
     )
     pages.on("framed", ({ page, frame }) => this.#partitions.get(page.partition)?.watch(page, frame))
@@ -171,14 +179,39 @@ export class Extensions {
     await Promise.all([partition.whenRemoved(), ...partition.all.map(({ kept }) => kept.flush())])
     // To Chromium this is an end for good, with all that the extension stored.
     if (partition.options.session.isPersistent || this.#chromium.isStopping) return
-    await Promise.all(partition.all.map(({ id }) => partition.unload(id)))
-    if (partition.all.length > 0) await this.clearCache()
+    // The next start finishes what fails: by then the last window may be gone.
+    await Promise.allSettled(partition.all.map(({ id }) => partition.unload(id)))
+    if (partition.hasRun) await this.#clearRequests()
+  }
+
+  /** What an extension's pages stored. Chromium keeps it with our windows, and clears only what its worker stored. */
+  async #clearStored(nativeId: string): Promise<void> {
+    const host = this.#windows.all.find((window) => window.host && !window.host.isClosed)?.host
+    if (host === undefined) throw new Error("No window leads to what the extension's pages stored")
+    const origin = `chrome-extension://${nativeId}`
+    await host.session.send("Storage.clearDataForOrigin", { origin, storageTypes: "all" }, { timeout: 60_000 })
+  }
+
+  async #clearPassing(): Promise<void> {
+    const passing = [...this.#partitions.values()].filter(({ options }) => !options.session.isPersistent)
+    const ids = passing.flatMap(({ all }) => all.map(({ nativeId }) => nativeId))
+    await Promise.all(ids.map((id) => unlessGone(this.#clearStored(id))))
   }
 
   /** Of what extensions fetched themselves. It lies together, whichever profile they run in. */
   async clearCache(): Promise<void> {
     const page = await helperPage(this.#chromium.devtools)
     await page.send("Network.clearBrowserCache")
+  }
+
+  /** Those that servers gave to extensions' workers past our script, as with a `WebSocket`. They lie together too. */
+  async clearCookies(): Promise<void> {
+    const page = await helperPage(this.#chromium.devtools)
+    await page.send("Network.clearBrowserCookies")
+  }
+
+  async #clearRequests(): Promise<void> {
+    await Promise.all([this.clearCache(), this.clearCookies()])
   }
 
   /** Private profiles run what lies in another one's folder. */

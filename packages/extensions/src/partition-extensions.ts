@@ -96,6 +96,8 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   /** The last start of each, which may be under way. */
   readonly #runs = new Map<string, Promise<void>>()
   readonly #removals = new Map<string, Promise<void>>()
+  /** Some extension may have left something where Chromium keeps that of all partitions. */
+  hasRun = false
   #stop: (() => void) | undefined
 
   constructor(options: PartitionOptions, loading: NativeLoading) {
@@ -221,6 +223,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       if (extension.isGone) throw new Error(`${extension.name} was removed meanwhile`)
     }
     checkThere()
+    this.hasRun = true
     extension.starts()
     const prepared = this.#prepare(extension)
     this.#preparations.add(prepared)

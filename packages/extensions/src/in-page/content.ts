@@ -120,7 +120,7 @@ if (IS_OWN_PAGE) {
   addOwnApi(own)
   // Chromium gives those of the same process, in which there is no other here.
   Object.assign(chrome.extension as Space, { getViews: () => [window] })
-  fetchWithCookies(call, true)
+  fetchWithCookies(call, true, true)
   requestByFetch()
 }
 

@@ -178,7 +178,8 @@ tellAccess(chrome, call)
 if (permissionsOf(manifest).has("favicon")) serveFavicons(call)
 mendRuntime()
 addRuntime(own, hearing)
-fetchWithCookies(call, API.declarativeNetRequest?.needs?.some((one) => permissionsOf(manifest).has(one)) === true)
+const hasRules = API.declarativeNetRequest?.needs?.some((one) => permissionsOf(manifest).has(one)) === true
+fetchWithCookies(call, hasRules, false)
 // To Chromium's own the browser's window is a tab like others. It would give them back to a worker that deletes `chrome`, so they
 // are emptied.
 for (const space of [chrome.tabs, chrome.windows] as ReadonlyArray<Space | undefined>)

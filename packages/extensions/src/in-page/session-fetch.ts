@@ -36,9 +36,15 @@ const responseOf = ({ url, status, statusText, headers, body }: FetchedAnswer, a
 /**
  * What the extension requests itself goes out with the cookies of its profile, where it may reach the site. Other requests need us
  * only where that `isForAll`: to a page that is a stranger for Chromium nothing else would be answered, and rules may change any.
+ * What is left to Chromium goes without cookies, unless this `isInProfile`: elsewhere they lie together for all profiles.
  */
-export const fetchWithCookies = (call: Call, isForAll: boolean): void => {
+export const fetchWithCookies = (call: Call, isForAll: boolean, isInProfile: boolean): void => {
   const native = globalThis.fetch.bind(globalThis)
+  const leave = (request: Request): Promise<Response> => {
+    // Whatever is changed in a request, Chromium forgets who sent it.
+    const { referrer, referrerPolicy } = request
+    return isInProfile ? native(request) : native(request, { credentials: "omit", referrer, referrerPolicy })
+  }
   const run = async (request: Request): Promise<Response> => {
     const isOwnFile = request.url.startsWith(`${location.origin}/`)
     const isPlain = request.credentials === "omit" && !isForAll
@@ -52,7 +58,7 @@ export const fetchWithCookies = (call: Call, isForAll: boolean): void => {
       request.signal.throwIfAborted()
       throw new TypeError("Failed to fetch", { cause })
     })
-    if (answer === undefined) return native(request)
+    if (answer === undefined) return leave(request)
     const found = answer as FetchedAnswer | LeftOpenSites
     if (!("next" in found)) return responseOf(found, request.url)
     // Chromium decides whether the extension may read it, as for any stranger.

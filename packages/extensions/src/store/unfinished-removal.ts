@@ -23,7 +23,7 @@ export const finishRemoval = async ({ load, unload }: NativeLoading, folder: str
 export const forgetLeft = async (
   root: string,
   loading: NativeLoading,
-  clearCache: () => Promise<unknown>,
+  clearRequests: () => Promise<unknown>,
 ): Promise<void> => {
   const namesIn = (folder: string) => readdir(folder).catch((): Array<string> => [])
   const partitions = await namesIn(root)
@@ -35,6 +35,6 @@ export const forgetLeft = async (
       await finishRemoval(loading, join(partition, id)).catch((cause: unknown) =>
         console.error(`The extension ${id} was left behind`, cause),
       )
-  await clearCache()
+  await clearRequests()
   await Promise.all(folders.map((partition) => rm(partition, { recursive: true, force: true })))
 }

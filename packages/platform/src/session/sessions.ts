@@ -59,7 +59,7 @@ export class Sessions {
     }
     pages.interception.add(({ url }) => (url === STRANGER_URL ? emptyDocument() : undefined))
     // Over a restart Chromium keeps such cookies for its first partition alone.
-    windows.beforeLast = () => this.#keepCookies()
+    windows.beforeLast.push(() => this.#keepCookies())
   }
 
   from(partition: string): NativeSession {

@@ -45,8 +45,8 @@ export class Windows extends Emitter<WindowsEvents> {
   /** While the application quits, closing windows don't ask the user. */
   isQuitting = false
 
-  /** Runs before the last window goes, and with it the way to what pages have stored. */
-  beforeLast: (() => Promise<void>) | undefined
+  /** Run before the last window goes, and with it the way to what pages have stored. */
+  readonly beforeLast: Array<() => Promise<void>> = []
 
   readonly schemes = new Schemes()
   /** They work wherever in a window the keyboard is. */
@@ -143,7 +143,8 @@ export class Windows extends Emitter<WindowsEvents> {
   /** For windows: settles when this one may go. */
   async whenDispensable(window: NativeWindow): Promise<void> {
     const isLast = this.isQuitting || this.#windows.every((other) => other === window || other.host === undefined)
-    if (isLast) await Promise.race([this.beforeLast?.(), wait(KEEPS_WITHIN_MS, undefined, { ref: false })])
+    const done = () => Promise.all(this.beforeLast.map((run) => run()))
+    if (isLast) await Promise.race([done(), wait(KEEPS_WITHIN_MS, undefined, { ref: false })])
   }
 
   /** For windows: a document is gone with all its views, also those that lay hidden in it outside the stack. */

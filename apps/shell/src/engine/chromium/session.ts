@@ -28,7 +28,7 @@ const sessionOf = (
 ): Omit<Session, "extensions" | "ready"> => ({
   profile,
   clearData: (origin) => attempt(() => native.clearData(origin)),
-  clearSiteData: attempt(() => native.clearData()),
+  clearSiteData: attempt(async () => void (await Promise.all([native.clearData(), extensions.clearCookies()]))),
   clearCache: attempt(async () => void (await Promise.all([native.clearCache(), extensions.clearCache()]))),
   setCookie: (cookie) => attempt(() => native.setCookie(cookie)),
   cookiesFor: (url) =>
