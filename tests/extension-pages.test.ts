@@ -46,6 +46,8 @@ const telling = (found: string) =>
 /** Chromium ends a worker that rests. */
 const AWAKE = `setInterval(() => chrome.runtime.getPlatformInfo(), 10_000)`
 
+const SELECT_ALL = { type: "rawKeyDown", commands: ["selectAll"] }
+
 const FEATURES = ["geolocation", "camera", "microphone"]
 
 const setUp = async () => {
@@ -116,6 +118,17 @@ const setUp = async () => {
         ${telling("pictures.map((picture) => picture.naturalWidth)")}
       }`,
       "notes.html": `<title>Notes</title><textarea style="position: fixed; inset: 0; width: 100%; height: 100%"></textarea>`,
+      "menus.html": `<title>Menus</title>
+        <style>* { margin: 0; padding: 0; border: 0 } a, input, p { display: block; width: 100%; min-width: 300px; height: 150px }</style>
+        <a href="${at("by-menu")}">Link</a><input><p>Own</p><script src="menus.js"></script>`,
+      "menus.js": `const [field, own] = ["input", "p"].map((name) => document.querySelector(name))
+        let shown = 0
+        field.oncontextmenu = (event) => event.stopImmediatePropagation()
+        own.oncontextmenu = (event) => {
+          event.preventDefault()
+          shown++
+        }
+        ${telling("[field.value, shown]")}`,
       "watching.html": `<title>Watching</title><script src="watching.js"></script>`,
       "watching.js": `const heard = []
         document.onvisibilitychange = () => heard.push(document.visibilityState)
@@ -650,6 +663,49 @@ const openOwn = async (title: string) => {
   await browser.until("it in front", ({ activeTabId }) => activeTabId === id)
   await setTimeout(500)
 }
+
+test("the menu of an extension's page is the browser's, in a tab and at its button, unless the page has its own", async () => {
+  await browser.closeTabs()
+  await openOwn("Menus")
+  const opened = () => browser.until("the link", ({ tabs }) => tabs.some(({ title }) => title === "Page /by-menu"))
+  await user.click(700, 120, "right")
+  expect(await questions.press("Open Link in New Tab")).toBe("Open Link in New TabBackForwardReload")
+  const { tabs } = await opened()
+  await browser.send({ _tag: "CloseTab", id: tabs.find(({ title }) => title === "Page /by-menu")!.id })
+
+  const editWord = async (x: number, y: number) => {
+    await user.click(x, y)
+    await user.type("word")
+    await eventually(() => told, ["word", 0])
+    await browser.ask({ _tag: "Input", method: "Input.dispatchKeyEvent", parameters: SELECT_ALL })
+    await user.click(x, y, "right")
+    await questions.press("CutCtrl+X")
+    await eventually(() => told, ["", 0])
+    await user.click(x, y, "right")
+    await questions.press("PasteCtrl+V")
+    await eventually(() => told, ["word", 0])
+  }
+  await editWord(700, 270)
+  await user.click(700, 420, "right")
+  await eventually(() => told, ["word", 1])
+  await setTimeout(1_000)
+  expect(await questions.isAsked()).toBe(false)
+  await browser.closeTabs()
+
+  const run = (code: string) => browser.ask({ _tag: "RunInWorker", name: "Pages", code: `${code}.then(() => 1)` })
+  onTestFinished(async () => void (await run(`chrome.action.setPopup({ popup: "plain.html" })`)))
+  await browser.send({ _tag: "OpenTab", input: at("below") })
+  await browser.until("the page", (state) => state.tabs[0]?.title === "Page /below")
+  await run(`chrome.action.setPopup({ popup: "menus.html" })`)
+  await run("chrome.action.openPopup()")
+  await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
+  await setTimeout(500)
+  const [x = 0, y = 0] = await popupPlace()
+  await editWord(x + 50, y + 220)
+  await user.click(x + 50, y + 70, "right")
+  expect(await questions.press("Open Link in New Tab")).toBe("Open Link in New Tab")
+  await opened()
+})
 
 test("to find, to zoom and to print work on what an extension shows in its tab", async () => {
   await openOwn("Report")

@@ -7,6 +7,7 @@ import type { DownloadHandle } from "./download.ts"
 import type { SessionFailed } from "./errors.ts"
 import type { SessionExtensions } from "./extensions.ts"
 import type { Page } from "./page.ts"
+import type { ContextMenuRequest } from "./page-event.ts"
 import type { ProfileForExtensions } from "./profile-for-extensions.ts"
 
 export interface SessionOptions {
@@ -94,6 +95,8 @@ export interface SessionHandlers {
     readonly approveInstall: (approval: ExtensionApproval) => Effect.Effect<boolean>
     /** An extension wants more than it was installed with: that alone stands in the manifest. */
     readonly approvePermissions: (approval: ExtensionApproval) => Effect.Effect<boolean>
+    /** A right click in the small page of this extension, at that place of the window. */
+    readonly showPopupMenu: (extension: string, request: ContextMenuRequest) => void
     /** At this place of the window. */
     readonly showMenu: (items: ReadonlyArray<MenuItem>, x: number, y: number) => void
   }

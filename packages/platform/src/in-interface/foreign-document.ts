@@ -1,7 +1,9 @@
+import type { Point } from "@ferrune/engine"
 import { isCommandKey } from "../shared/keyboard/command-key.ts"
 import type { GuestNews } from "../shared/keyboard/guest-news.ts"
 import { keepKeys } from "../shared/keyboard/kept-keys.ts"
 import { isTaken } from "../shared/keyboard/taken-keys.ts"
+import { menuTargetOf } from "../shared/menu-target.ts"
 
 // Runs in frames of other origins in our documents, and in Chromium's print preview. What these leave to Chromium, it does to
 // the whole window: it zooms that, opens others, and shows its own menu.
@@ -10,6 +12,7 @@ declare global {
   var ferruneKey: ((news: string) => void) | undefined
   /** The keyboard came here by right. False when it has left since that was asked. */
   var ferruneLetIn: ((question: number) => boolean) | undefined
+  var ferruneIsIn: (() => boolean) | undefined
 }
 
 /** The keyboard can come a moment before the press that brings it. */
@@ -21,6 +24,8 @@ const LEAVES_WITHIN_MS = 50
 /** A document that was busy hears of a press when the user may have turned elsewhere. */
 const IS_FRESH_MS = 100
 const ASKS_AGAIN_MS = 500
+
+let press: { readonly target: EventTarget | undefined; readonly at: number } | undefined
 
 const focusAgain = (last: EventTarget | undefined): void => {
   window.focus()
@@ -56,9 +61,35 @@ listen("keydown", (event) => {
   tellShortcut()
 })
 
+/** Where a menu opens in the extension's page that lies in our window, which may hold this one. */
+const placeOf = ({ x, y }: Point): Point & { readonly page: string } => {
+  let inner: Window = window
+  const place = { x, y }
+  for (; inner.parent !== top && inner.frameElement; inner = inner.parent) {
+    const { left, top: above } = inner.frameElement.getBoundingClientRect()
+    place.x += left
+    place.y += above
+  }
+  return { ...place, page: inner.name }
+}
+
+/** Whatever Chromium's own menu offers, it does to the window and in the ordinary profile. */
+const replaceMenu = (event: MouseEvent): void => {
+  if (!event.isTrusted) return
+  const isTaken = event.defaultPrevented
+  event.preventDefault()
+  if (isTaken || location.protocol !== "chrome-extension:") return
+  // An event of ours tells at once whether the page has a menu of its own, wherever it stops it.
+  event.stopImmediatePropagation()
+  if (!event.composedPath()[0]?.dispatchEvent(new PointerEvent("contextmenu", event as PointerEventInit))) return
+  // The menu takes the keyboard, and would lose it to what was pressed.
+  press = undefined
+  const target = menuTargetOf(event)
+  tell({ menu: { ...target, ...placeOf(target) } })
+}
+
 if (!isPreview) {
-  // Pages of extensions have no other menu to copy and paste with.
-  if (location.protocol !== "chrome-extension:") listen("contextmenu", (event) => event.preventDefault())
+  listen("contextmenu", replaceMenu)
   listen("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
 }
 
@@ -80,7 +111,6 @@ const keepOut = (): void => {
   let isIn = false
   /** The keyboard is by right in this document, or in one within it. */
   let isHere = false
-  let press: { readonly target: EventTarget | undefined; readonly at: number } | undefined
   let lastLeft: typeof press
   /** Chromium forgets what had the keyboard here once that leaves the document. */
   let forgotten: EventTarget | undefined
@@ -121,6 +151,7 @@ const keepOut = (): void => {
     if (document.activeElement === document.body) focusAgain(forgotten)
     return true
   }
+  globalThis.ferruneIsIn = () => isIn && document.hasFocus()
   visualViewport?.addEventListener("ferruneasked", (event) => isHere || event.preventDefault())
   listenToUser("pointerdown", (event) => {
     const pressedAt = Date.now() - performance.now() + event.timeStamp

@@ -95,7 +95,7 @@ export class Keyboard {
 
   /** A frame in one of the interface's documents has the keyboard, or a key that it may not have. */
   hearGuest(
-    news: Exclude<GuestNews, { shortcut: unknown }>,
+    news: Exclude<GuestNews, { shortcut: unknown } | { menu: unknown }>,
     guest: string,
     letIn: (question: number) => Promise<boolean>,
   ): void {

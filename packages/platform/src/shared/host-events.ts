@@ -1,5 +1,6 @@
 import type { HeardProbe, TypedKey } from "./keyboard/kept-keys.ts"
 import type { KeyPress } from "./keyboard/pressed-key.ts"
+import type { MenuTarget } from "./page-channels.ts"
 import type { AppliedRule } from "./rules/applied-rule.ts"
 import type { SeenRequest } from "./seen-request.ts"
 
@@ -40,6 +41,7 @@ export interface HostEvents extends FrameEvents {
   readonly "appearance.changed": Appearance
   readonly "boxes.shown": { readonly id: number }
   readonly "extensions.popupClosed": { readonly id: number }
+  readonly "extensions.popupMenu": { readonly id: number; readonly target: MenuTarget }
   readonly "extensions.popupShown": { readonly id: number }
   readonly "floating.action": FloatingAction
   readonly "files.dragged": FileDrag

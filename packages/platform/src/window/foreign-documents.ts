@@ -4,24 +4,40 @@ import type { GuestNews } from "../shared/keyboard/guest-news.ts"
 import { unlessGone } from "../unless-gone.ts"
 import { FOREIGN_SCRIPT } from "./document-scripts.ts"
 
-/** `guest` names the outermost of the frames. `letIn` has this one hear what is typed there, and gives false when it is too late. */
-type Hear = (news: GuestNews, guest: string, letIn: (question: number) => Promise<boolean>) => void
+export interface Guest {
+  /** Of the outermost of the frames. */
+  readonly name: string
+  /** Has this one hear what is typed there, and gives false when it is too late. */
+  readonly letIn: (question: number) => Promise<boolean>
+  /** Settles when this one has the keyboard, or takes too long to get it. */
+  readonly whenIn: () => Promise<void>
+}
+
+type Hear = (news: GuestNews, guest: Guest) => void
 
 /** Out of reach of the document's own scripts. */
 const WORLD = "ferrune"
 const BINDING = "ferruneKey"
+const GETS_KEYBOARD_WITHIN_MS = 1_000
+const KEYBOARD_CHECK_MS = 20
 const PREVIEW_LOOKS = 50
 const LOOK_MS = 100
 
 const guard = (devtools: DevTools, session: DevToolsSession, guest: string, hear: Hear): Promise<unknown> => {
   guardFrames(devtools, session, hear, guest)
   session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
-    const letIn = async (question: number) => {
-      const expression = `ferruneLetIn(${question})`
+    if (name !== BINDING) return
+    const ask = async (expression: string) => {
       const answer = await unlessGone(session.send("Runtime.evaluate", { expression, contextId }))
       return answer?.result.value === true
     }
-    if (name === BINDING) hear(JSON.parse(payload) as GuestNews, guest, letIn)
+    const whenIn = async () => {
+      const late = performance.now() + GETS_KEYBOARD_WITHIN_MS
+      while (!session.isClosed && performance.now() < late && !(await ask("ferruneIsIn()")))
+        await wait(KEYBOARD_CHECK_MS)
+    }
+    const letIn = (question: number) => ask(`ferruneLetIn(${question})`)
+    hear(JSON.parse(payload) as GuestNews, { name: guest, letIn, whenIn })
   })
   // Script contexts to come would get it by themselves only where Chromium also tells every word on the console.
   const bind = () => void unlessGone(session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }))

@@ -3,6 +3,7 @@ import { FRAME } from "../chromium/window-target.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { DisplayState, WindowReading } from "../shared/host-events.ts"
+import type { Guest } from "./foreign-documents.ts"
 import { answerLeaving } from "./leaving.ts"
 import { showProgress } from "./taskbar.ts"
 import type { NativeView } from "./view.ts"
@@ -54,6 +55,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   isArriving = false
   /** When the document that is there, or on its way, was asked for. */
   openingSince = Number.POSITIVE_INFINITY
+  /** The extension's page in which the next menu was asked for. */
+  menuGuest: Guest | undefined
   readonly #windows: Windows
   readonly #options: NativeWindowOptions
   readonly #guards: Array<() => boolean> = []

@@ -173,10 +173,14 @@ export class Windows extends Emitter<WindowsEvents> {
     frames.on("told", ({ document, message }) => this.#interfaces.get(document.view)?.receive(document, message))
     const installed = frames.install(this.bridge)
     this.chromium.carryFirstFile()
-    guardFrames(this.chromium.devtools, session, (news, guest, letIn) => {
+    guardFrames(this.chromium.devtools, session, (news, guest) => {
       const window = this.#windows.find(({ host }) => host?.session === session)
       if ("shortcut" in news) this.#runShortcut(news.shortcut, window?.host)
-      else if (window?.host) keyboardOf(window.host).hearGuest(news, guest, letIn)
+      else if (window?.host === undefined) return
+      else if ("menu" in news) {
+        window.menuGuest = guest
+        window.host.tell("extensions.menuDue", news.menu)
+      } else keyboardOf(window.host).hearGuest(news, guest.name, guest.letIn)
     })
     await Promise.all([installed, this.schemes.watch(this.chromium.devtools, session)])
   }

@@ -45,6 +45,7 @@ const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionH
   isShown: () => owner() === browser.profiles.shown,
   approveInstall: browser.profiles.approveExtensionInstall,
   approvePermissions: browser.profiles.approveExtensionPermissions,
+  showPopupMenu: (extension, request) => browser.commands.popupMenu(owner(), extension, request),
   showMenu: (items, x, y) => browser.desktop.popup(items, browser.window.host, x, y),
 })
 

@@ -82,8 +82,10 @@ export const makeMenus = ({ windows, pages }: ChromiumPlatform["Service"]): Menu
   const open = async (window: NativeWindow, items: ReadonlyArray<MenuItem>, at?: { x: number; y: number }) => {
     const { rows, runs } = draw(window, items)
     const page = pages.all.find(({ view }) => view.isFocused && view.host === window.host)
+    const { menuGuest: guest } = window
+    window.menuGuest = undefined
     const chosen = await openMenu(window, { rows, at })
-    await page?.menus.returnFocus()
+    await (guest ? guest.whenIn() : page?.menus.returnFocus())
     if (chosen !== undefined) runs[chosen]?.()
   }
 

@@ -117,6 +117,10 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
     )
   }
 
+  partition.popups.on("opened", ({ extension, popup }) => {
+    popup.on("menu", (request) => handlers.showPopupMenu(extension.id, request))
+  })
+
   const update = Effect.promise(() => installer.update())
   const updates = Effect.andThen(Effect.delay(update, UPDATE_FIRST), Effect.forever(Effect.delay(update, UPDATE_EVERY)))
 

@@ -1,46 +1,15 @@
-import type { MenuTarget } from "../../shared/page-channels.ts"
+import { menuTargetOf } from "../../shared/menu-target.ts"
 import type {} from "./driver.ts"
 import { focusedElement } from "./focused-element.ts"
-import { isTextField } from "./text-field.ts"
 
-export const describeMenus = (): void => {
+/** Which events are the user's is for the caller to say. */
+export const describeMenus = (isUsers = ({ isTrusted }: Event) => isTrusted): void => {
   const { listen, on, send } = ferrune
-  const MAX_TEXT = 100_000
-  const MAX_ADDRESS = 2_000_000
-  const address = (url: string | undefined | null): string => (url && url.length < MAX_ADDRESS ? url : "")
-
-  const linkOf = (element: Element): string | undefined => {
-    if (element instanceof HTMLAnchorElement || element instanceof HTMLAreaElement) return element.href
-    return element instanceof SVGAElement ? new URL(element.href.baseVal, document.baseURI).href : undefined
-  }
-  const selectionIn = (element: Element | undefined): string => {
-    if (!element || !isTextField(element)) return getSelection()?.toString() ?? ""
-    const { selectionStart, selectionEnd, type, value } = element
-    return type === "password" ? "" : value.slice(selectionStart ?? 0, selectionEnd ?? 0)
-  }
-
-  const describe = (event: MouseEvent): MenuTarget => {
-    const path = event.composedPath().filter((node): node is Element => node instanceof Element)
-    const [target] = path
-    const image = target instanceof HTMLImageElement ? target : undefined
-    const canvas = target instanceof HTMLCanvasElement
-    const media = target instanceof HTMLMediaElement ? target : undefined
-    return {
-      x: event.clientX,
-      y: event.clientY,
-      linkUrl: address(path.map(linkOf).find(Boolean)),
-      sourceUrl: address(image?.currentSrc || image?.src || media?.currentSrc),
-      image: canvas || (image !== undefined && image.naturalWidth > 0),
-      editable: path.some((element) => isTextField(element) || (element as HTMLElement).isContentEditable),
-      selection: selectionIn(target).slice(0, MAX_TEXT),
-    }
-  }
-
   let focused: Element | null = null
   listen(window, "contextmenu", (event: MouseEvent) => {
-    if (!event.isTrusted) return
+    if (!isUsers(event)) return
     focused = focusedElement()
-    send("menu", describe(event), "latest")
+    send("menu", menuTargetOf(event), "latest")
   })
   on("refocus", () => (focused as HTMLElement | null)?.focus({ preventScroll: true }))
 }

@@ -1,8 +1,10 @@
 import { noteUsersText } from "../keyboard/users-text.ts"
 import { reportActivity } from "./activity.ts"
+import { describeMenus } from "./context-menu.ts"
 import { installDriver } from "./driver.ts"
 import { tellObjections } from "./leaving.ts"
 import { leaveOutForeignFrames } from "./printing.ts"
+import { findWords } from "./words.ts"
 
 /** Tells what the user does there. Keys are the affair of other scripts (`foreign-document.ts`). */
 const reportUser = (): void => {
@@ -36,6 +38,9 @@ const passStepsOn = (): void =>
     visualViewport?.dispatchEvent(new CustomEvent("ferrunestepped", { detail: JSON.stringify(place) }))
   })
 
+/** `foreign-document.ts` sends an event of its own in the user's place, and says whether a menu is due. */
+const isAnyones = () => true
+
 /** All that runs in the page of an extension that lies above a page's own frame, in a world of our own. */
 installDriver()
 reportActivity()
@@ -43,3 +48,5 @@ reportUser()
 tellObjections()
 leaveOutForeignFrames()
 passStepsOn()
+describeMenus(isAnyones)
+findWords(isAnyones)

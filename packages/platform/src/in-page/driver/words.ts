@@ -1,7 +1,7 @@
 import type {} from "./driver.ts"
 
 /** Knows the word of an editable text that the last menu was opened on, and replaces it. */
-export const findWords = (): void => {
+export const findWords = (isUsers = ({ isTrusted }: Event) => isTrusted): void => {
   const { listen, on } = ferrune
   const AROUND = 100
   type Field = HTMLInputElement | HTMLTextAreaElement
@@ -16,7 +16,7 @@ export const findWords = (): void => {
   }
 
   listen(window, "contextmenu", (event: MouseEvent) => {
-    if (!event.isTrusted) return
+    if (!isUsers(event)) return
     last = undefined
     const shadowRoots = event.composedPath().filter((node) => node instanceof ShadowRoot)
     const caret = document.caretPositionFromPoint(event.clientX, event.clientY, { shadowRoots })

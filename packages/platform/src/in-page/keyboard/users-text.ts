@@ -1,6 +1,6 @@
 import { isCommandKey } from "../../shared/keyboard/command-key.ts"
+import { isTextField } from "../../shared/text-field.ts"
 import type {} from "../driver/driver.ts"
-import { isTextField } from "../driver/text-field.ts"
 
 const TYPES = /^(.|Enter|Backspace|Delete|Process|Unidentified)$/su
 /** What is typed there is soon typed again. */

@@ -1,3 +1,4 @@
+import type { GuestMenu } from "../../shared/keyboard/guest-news.ts"
 import { FRAMING } from "../../shared/manifest.ts"
 import type { Sight } from "../../shared/sight.ts"
 import { focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
@@ -208,10 +209,19 @@ const sizePopup = ({ id, width, height }: { id: number; width: number; height: n
   showPopup()
 }
 
+/** What Chromium says of a page's own frame, the page of an extension says for itself. */
+const openMenu = ({ page: name, ...target }: GuestMenu): void => {
+  for (const [frame, { page }] of covers) if (page.name === name) emit("pages.menu", { frame })
+  if (popup?.page.name !== name) return
+  const { left, top } = popup.page.getBoundingClientRect()
+  emit("extensions.popupMenu", { id: popup.id, target: { ...target, x: left + target.x, y: top + target.y } })
+}
+
 export const functions = register({
   "pages.cover": cover,
   "pages.coverOf": ({ frame }: { frame: string }) => coverOf(frame),
   "pages.uncover": ({ frame }: { frame: string }) => uncover(frame),
+  "extensions.menuDue": openMenu,
   "extensions.openPopup": openPopup,
   "extensions.sizePopup": sizePopup,
   "extensions.holdPopup": ({ id }: { id: number }) => {

@@ -63,7 +63,7 @@ export class ContextMenus {
 
   /** Replaces the word that the last menu was opened on, if it still stands there. */
   replaceWord(replacement: string): void {
-    if (this.last) this.#page.frame?.tree.send(this.last.frame, "replaceWord", replacement)
+    if (this.last) this.#page.shown?.send(this.last.frame, "replaceWord", replacement)
   }
 
   #forget(target: MenuTarget): void {
@@ -75,7 +75,7 @@ export class ContextMenus {
     this.#described = undefined
     this.#isDue = false
     this.last = described
-    const tree = this.#page.frame?.tree
+    const tree = this.#page.shown
     // A program may click a page in the background with any button.
     if (described === undefined || tree === undefined || !this.#page.isInSight) return
     const { frame, target } = described

@@ -1,4 +1,4 @@
-import type { Bounds } from "@ferrune/engine"
+import type { Bounds, ContextMenuRequest } from "@ferrune/engine"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import { Emitter } from "../../emitter.ts"
 import type { HostDocument } from "../../host/host-document.ts"
@@ -19,10 +19,16 @@ interface PopupDocument {
   readonly isLoading: boolean
 }
 
+interface ExtensionPopupEvents {
+  readonly navigated: string
+  /** Due at this place of the window. */
+  readonly menu: ContextMenuRequest
+}
+
 let lastId = 0
 
 /** The small page that an extension shows at its button. It closes as soon as the user turns to something else. */
-export class ExtensionPopup extends Emitter<{ readonly navigated: string }> {
+export class ExtensionPopup extends Emitter<ExtensionPopupEvents> {
   readonly id = ++lastId
   readonly closed: Promise<void>
   readonly host: HostDocument
@@ -39,6 +45,10 @@ export class ExtensionPopup extends Emitter<{ readonly navigated: string }> {
     const gone = Promise.withResolvers<void>()
     const stops = [
       host.on("extensions.popupClosed", ({ id }) => id === this.id && gone.resolve()),
+      host.on(
+        "extensions.popupMenu",
+        ({ id, target }) => id === this.id && this.emit("menu", { ...target, misspelledWord: "", suggestions: [] }),
+      ),
       host.on("extensions.popupShown", ({ id }) => {
         if (id === this.id) this.#isShown = true
       }),

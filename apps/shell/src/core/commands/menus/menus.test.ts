@@ -80,6 +80,12 @@ it(
     ])
     added.push({ _tag: "Header", label: "Extension" }, { _tag: "Header", label: "Mod" })
     expect(menuOn({}).slice(2)).toEqual(["Reload", "-", "Mod", "-", "Extension", "-", "Inspect Element"])
+
+    const ownerOf = (url: string) => (/^(https:\/\/a\.test|chrome-extension:\/\/own)\//.test(url) ? "own" : undefined)
+    Object.assign(browser.profiles.shown.session.extensions, { ownerOf })
+    const ofExtension = ["(Back)", "(Forward)", "Reload", "-", "Mod"]
+    expect(menuOn({ linkUrl: "chrome-extension://own/a" })).toEqual(["Open Link in New Tab", "-", ...ofExtension])
+    expect(menuOn({ linkUrl: "chrome-extension://other/a" })[0]).toBe("(Open Link in New Tab)")
   }),
 )
 

@@ -1,4 +1,5 @@
 import type { ContextMenuRequest, MenuItem, Page } from "@ferrune/engine"
+import { isWebLink } from "../../../process/web-link.ts"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
 import { opensFromPage } from "../../tabs/link-sites.ts"
@@ -31,6 +32,13 @@ export const makePageMenu = (browser: Cores) => {
     return [action("Open Link in New Tab", () => page.openLink(url), opensFromPage(url))]
   }
 
+  /** Its page is no site, and lies where Chromium opens no tabs: that is up to the profile. */
+  const extensionLinkItems = (owner: ProfileRecord, extension: string, url: string): ReadonlyArray<MenuItem> => {
+    if (url === "") return []
+    const mayOpen = isWebLink(url) || owner.session.extensions.ownerOf(url) === extension
+    return [action("Open Link in New Tab", () => browser.tabs.open(owner, url, false, "Today"), mayOpen)]
+  }
+
   const imageItems = (page: Page, { image, sourceUrl, x, y }: ContextMenuRequest): ReadonlyArray<MenuItem> =>
     image
       ? [
@@ -40,10 +48,13 @@ export const makePageMenu = (browser: Cores) => {
       : []
 
   return {
-    contextMenu: (page: Page, request: ContextMenuRequest, owner: ProfileRecord = browser.tabs.ownerOf(page)) =>
+    contextMenu: (page: Page, request: ContextMenuRequest, owner: ProfileRecord = browser.tabs.ownerOf(page)) => {
+      const { extensions } = owner.session
+      const extension = extensions.ownerOf(page.url())
+      const isSite = extension === undefined
       browser.desktop.popup(
         inGroups(
-          linkItems(page, request.linkUrl),
+          isSite ? linkItems(page, request.linkUrl) : extensionLinkItems(owner, extension, request.linkUrl),
           imageItems(page, request),
           spellingItems(page, request),
           editingItems(request),
@@ -53,9 +64,17 @@ export const makePageMenu = (browser: Cores) => {
             action("Reload", page.reload),
           ],
           browser.features.pageMenu(owner, request),
-          owner.session.extensions.menuItems(page, request),
-          [action("Inspect Element", () => page.inspectElement(request.x, request.y))],
+          // Neither other extensions nor the developer tools reach into an extension's page.
+          isSite ? extensions.menuItems(page, request) : [],
+          isSite ? [action("Inspect Element", () => page.inspectElement(request.x, request.y))] : [],
         ),
-      ),
+      )
+    },
+
+    /** For the small page at an extension's button. */
+    popupMenu: (owner: ProfileRecord, extension: string, request: ContextMenuRequest) => {
+      const items = inGroups(extensionLinkItems(owner, extension, request.linkUrl), editingItems(request))
+      if (items.length > 0) browser.desktop.popup(items, browser.window.host, request.x, request.y)
+    },
   }
 }
