@@ -4,6 +4,7 @@ import { readdirSync, readFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
+import { setTimeout } from "node:timers/promises"
 import { expect, it } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
@@ -126,13 +127,17 @@ it("clears what the user confirms, and says so when it is gone", async () => {
   expect(await bySocket()).toBeUndefined()
 })
 
-it("leaves nothing of what extensions looked up about private pages", async () => {
+it("leaves nothing of what extensions looked up about private pages, and the user signed in elsewhere", async () => {
+  const { activeTabId } = await browser.state()
+  await browser.runInPage(activeTabId ?? "", "document.cookie = 'user=ada; max-age=1000'")
   await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
   await browser.until("the private profile", ({ profiles }) => profiles.length === 2)
   await browser.send({ _tag: "OpenTab", input: site.url("secret") })
   await eventually(() => isFetched("Page-secret"), true)
   await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
   await eventually(() => isFetched("Page-secret"), false)
+  await setTimeout(500)
+  expect(await browser.runInPage(activeTabId ?? "", "document.cookie")).toBe("user=ada")
 })
 
 it("sends no cookies that other profiles' extensions got", async () => {
