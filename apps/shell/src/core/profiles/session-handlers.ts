@@ -39,7 +39,8 @@ const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionH
     const tab = moved === undefined ? undefined : browser.tabs.get(TabId.make(moved))
     const page = tab && browser.window.openLittleWindow(urlOf(tab), tab)
     if (tab && page) browser.tabs.close(tab.id, true)
-    for (const url of urls) browser.tabs.open(owner(), url, true, "Today")
+    // Each comes at the top, and the first is the one to show.
+    for (const url of urls.toReversed()) browser.tabs.open(owner(), url, true, "Today")
     return page
   },
   isShown: () => owner() === browser.profiles.shown,
