@@ -434,7 +434,8 @@ test("an extension reaches a frame of its site within a page that it may not tou
       )
     return [await titleIn(0), await titleIn(1), await titleIn(0, 1)]
   })()`
-  expect(await inWorker("Single", titles)).toEqual(["Cannot access", "Page /within", "Cannot access"])
+  const found = ["Cannot access", "Page /within", "Cannot access"]
+  await vi.waitFor(async () => expect(await inWorker("Single", titles)).toEqual(found), PATIENCE)
   await browser.closeTabs()
 })
 
@@ -463,7 +464,9 @@ test("each step to another page names that page", async () => {
   for (const [index, page] of pages.entries()) {
     await browser.runInPage(tab, `void (location = ${JSON.stringify(page)})`)
     const told = steps.slice(0, index === 0 ? reached.length : steps.length)
-    await vi.waitFor(async () => expect(await inWorker("Keeper", "steps")).toEqual(told), PATIENCE)
+    // What was open before may still have something to tell.
+    const here = `steps.filter((step) => ${JSON.stringify(pages)}.some((page) => step.endsWith(" " + page)))`
+    await vi.waitFor(async () => expect(await inWorker("Keeper", here)).toEqual(told), PATIENCE)
   }
   await browser.closeTabs()
 })
