@@ -24,8 +24,9 @@ import { shownText } from "../shared/shown-text.ts"
 const MOST_LETTERS = 2 * 1024 * 1024
 /** For all but what an extension runs, draws, copies or sends. */
 const text: Read<string> = (value, place) => {
-  if (longText(value, place).length > MOST_LETTERS) throw new Error(`The value for '${place}' is too long.`)
-  return value as string
+  const read = longText(value, place)
+  if (read.length > MOST_LETTERS) throw new Error(`The value for '${place}' is too long.`)
+  return read
 }
 const shown: Read<string> = (value, place) => shownText(longText(value, place))
 
