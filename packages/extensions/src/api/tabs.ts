@@ -85,7 +85,6 @@ const isWanted = (caller: Caller, query: Query, tab: Tab): boolean => {
   return wanted.every(([name, value]) => (tests[name] ? tests[name](value as never) : seen[name] === value))
 }
 
-const BROWSERS_OWN = /^(chrome|chrome-untrusted|chrome-search|devtools):/i
 const NEW_TAB = /^chrome:\/\/newtab\b/i
 /** What another application opens: the extension would take any tab that it is given for its own, and close it. */
 const NO_TAB = { id: -1, index: -1, windowId: MAIN_WINDOW, active: false, highlighted: false, pinned: false }
@@ -124,8 +123,7 @@ export const TABS_API: ApiFunctions = {
     const { url = "about:blank", active: isActive = wanted.selected ?? true, index, pinned, openerTabId } = wanted
     windowOf(caller, wanted.windowId)
     const address = resolveUrl(caller, url)
-    const isBrowsers = BROWSERS_OWN.test(address)
-    if (caller.tabs.isOutside(address) && !isBrowsers) {
+    if (caller.tabs.isOutside(address)) {
       caller.tabs.named(undefined).lead(address)
       return { ...NO_TAB, pendingUrl: address }
     }

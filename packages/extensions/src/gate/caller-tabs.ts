@@ -1,5 +1,5 @@
 import type { ClosedPage } from "@ferrune/engine"
-import { leadsOutside } from "@ferrune/platform/shared/outside-address.ts"
+import { CHROMIUM_PAGE, leadsOutside } from "@ferrune/platform/shared/outside-address.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { handTarget, type Target } from "./injection.ts"
 import { partOf } from "./part.ts"
@@ -48,7 +48,7 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
       return ifAny(candidates.toSorted((a, b) => (a.row?.lastShown ?? 0) - (b.row?.lastShown ?? 0))[0])
     },
     /** No tab can show it. The active one stays as it is, and asks. */
-    isOutside: leadsOutside,
+    isOutside: (url: string) => leadsOutside(url) && !CHROMIUM_PAGE.test(url),
     open: (address: string, isActive: boolean) => hand(tabs.ofPage(handlers.createTab(address, isActive))),
     /** In a page that no tab shows and nobody is asked anything in. */
     openUnseen: (address: string) => {

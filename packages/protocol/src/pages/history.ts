@@ -36,15 +36,14 @@ export const recordVisit = (history: History, page: VisitedPage, at: number, rep
   if (!isRemembered(page.url)) return history
   const known = history.find((entry) => entry.url === page.url)
   const earlier = known ?? history.find((entry) => entry.url === replacing)
-  const visits = earlier === undefined ? 1 : visitsOf(earlier) + (earlier.url === replacing ? 0 : 1)
-  const isCounted = visits > (earlier === undefined ? 0 : visitsOf(earlier))
+  const isCounted = earlier === undefined || earlier.url !== replacing
   const led = (earlier?.led ?? 0) + (page.isLed && isCounted ? 1 : 0)
   const visit: HistoryEntry = {
     url: page.url,
     title: page.title || (earlier?.title ?? ""),
     favicon: page.favicon || (earlier?.favicon ?? null),
     lastVisit: at,
-    visits,
+    visits: (earlier ? visitsOf(earlier) : 0) + (isCounted ? 1 : 0),
     ...(led > 0 ? { led } : {}),
   }
   const others = history.filter((entry) => entry.url !== page.url && entry.url !== replacing)

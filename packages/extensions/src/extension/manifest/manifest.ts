@@ -10,12 +10,10 @@ const texts = list(text)
 
 const OWN = "https://own.invalid"
 /** A file of the extension's own. No address leads out of its origin upwards, but a path does lead out of its folder. */
-const own: Read<string> = (value, place) => {
-  const path = text(value, place)
+const own = written((path) => {
   const isWithin = URL.parse(path, `${OWN}/`)?.origin === OWN && !/(^|[/\\])\.\.([/\\]|$)/.test(path)
-  if (!isWithin) throw new Error(`Invalid value for '${place}'.`)
-  return path
-}
+  return isWithin ? path.toWellFormed() : undefined
+})
 const patterns = list(written(plainPattern))
 
 /** Chromium passes over sites that it can't read, and gives nothing for them. */

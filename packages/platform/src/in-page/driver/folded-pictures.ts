@@ -1,4 +1,5 @@
 import { ownGlobal } from "../../shared/own-global.ts"
+import { withoutFragment } from "../../shared/without-fragment.ts"
 
 declare global {
   var ferruneBlocked: Set<string> | undefined
@@ -9,7 +10,7 @@ export const fold = (urls: ReadonlyArray<string>): void => {
   const blocked = ownGlobal("ferruneBlocked") ?? new Set()
   for (const url of urls) blocked.add(url)
   const check = (picture: unknown) => {
-    if (!(picture instanceof HTMLImageElement) || !blocked.has(picture.currentSrc.replace(/#.*/s, ""))) return
+    if (!(picture instanceof HTMLImageElement) || !blocked.has(withoutFragment(picture.currentSrc))) return
     picture.style.setProperty("display", "none", "important")
     picture.addEventListener("load", () => picture.style.removeProperty("display"), { once: true })
   }

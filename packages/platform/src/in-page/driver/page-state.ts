@@ -1,3 +1,4 @@
+import { withoutFragment } from "../../shared/without-fragment.ts"
 import type {} from "./driver.ts"
 import { type Entry, makeEditedFields } from "./edited-fields.ts"
 
@@ -32,7 +33,7 @@ const readStored = (): string | undefined => {
   }
 }
 
-const here = (): string => location.href.replace(/#.*/s, "")
+const here = (): string => withoutFragment(location.href)
 
 /** Tells where the user is in the page and what is filled in but not sent, and brings both back in a later document. */
 export const keepPageState = (): void => {

@@ -1,3 +1,4 @@
+import { withoutFragment } from "../../shared/without-fragment.ts"
 import type { FrameEvent } from "../pages/questions.ts"
 import { frameOf as elementOf } from "../pages/shown-frames.ts"
 import { type RequestEvent, typeOf } from "./request-event.ts"
@@ -39,7 +40,6 @@ const arrivalAt = (url: string, allowed: Arrival["allowed"] = new Map()): Arriva
   allowed,
 })
 
-const withoutHash = (url: string): string => url.replace(/#.*/s, "")
 const originIn = (url: string): string => URL.parse(url)?.origin ?? ""
 const isSame = (one: Arrival, other: Arrival): boolean => originIn(one.url) === originIn(other.url)
 
@@ -111,7 +111,7 @@ export const makeAskers = (shown: string) => {
 
   const arriveOnTop = (url: string): void => {
     const { next, come } = frameOf(0)
-    const led = next && withoutHash(next.url) === withoutHash(url) ? next : undefined
+    const led = next && withoutFragment(next.url) === withoutFragment(url) ? next : undefined
     const one = led ?? arrivalAt(url)
     hasCome = true
     // The same document has another address now.
@@ -128,7 +128,7 @@ export const makeAskers = (shown: string) => {
   }
 
   const arriveInFrame = (url: string): void => {
-    const led = frames.values().filter(({ next }) => next && withoutHash(next.url) === withoutHash(url))
+    const led = frames.values().filter(({ next }) => next && withoutFragment(next.url) === withoutFragment(url))
     let isSeen = false
     for (const frame of led) {
       isSeen = true

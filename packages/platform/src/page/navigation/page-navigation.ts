@@ -4,6 +4,7 @@ import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../../devtools.ts"
 import type { AbortedLoad } from "../../shared/host-events.ts"
 import { MAX_TITLE } from "../../shared/max-title.ts"
+import { CHROMIUM_PAGE } from "../../shared/outside-address.ts"
 import type { Departure } from "../../shared/page-channels.ts"
 import { withoutFragment } from "../../shared/without-fragment.ts"
 import { unlessGone } from "../../unless-gone.ts"
@@ -25,9 +26,6 @@ const LACKS_NETWORK = /^ERR_(INTERNET_DISCONNECTED|NETWORK_CHANGED)$/
 const ERR_ABORTED = -3
 const ERR_INVALID_URL = -300
 const ERR_DISALLOWED_URL_SCHEME = -301
-
-/** Chromium's own pages. No frame shows them, and all of Chromium ends when one is sent to `chrome://newtab`. */
-const CHROMIUM_PAGE = /^(?:view-source:)?(?:chrome|chrome-untrusted|chrome-search|devtools):/i
 
 const PDF_NAME = /^[^?#]*\/([^/?#]+\.pdf)(?:[?#]|$)/i
 
