@@ -39,6 +39,7 @@ const answer = ({ url = "" }: IncomingMessage, response: ServerResponse) => {
   response.write(`<title>Page ${url}</title>${" ".repeat(2_000)}`)
   const [, next] = url.split("?next=")
   if (next) response.write(`<script>location = ${JSON.stringify(decodeURIComponent(next))}</script>`)
+  if (url === "/late") return void setTimeout(300).then(() => response.end())
   if (!url.startsWith("/slow")) response.end()
 }
 const server = createServer(answer)
@@ -152,7 +153,19 @@ const placeShower = () =>
         frame.src = chrome.runtime.getURL("list.html")
         picture.src = chrome.runtime.getURL("picture.svg")
         await picture.decode()
-        document.documentElement.dataset.shown = [...colors, picture.width, await listed].join(" ")
+        const colorsIn = async (srcdoc) => {
+          const own = document.createElement("iframe")
+          const loaded = new Promise((done) => (own.onload = done))
+          if (srcdoc) own.srcdoc = srcdoc
+          place.append(own)
+          await loaded
+          const inner = own.contentDocument
+          inner.head.append(Object.assign(inner.createElement("style"), { textContent: "b { color: red }" }))
+          inner.body.innerHTML = "<i style='color: red'>1</i><b>2</b>"
+          return [...inner.querySelectorAll("i, b")].map((one) => own.contentWindow.getComputedStyle(one).color)
+        }
+        const framed = [await colorsIn(), await colorsIn("<p>")].flat()
+        document.documentElement.dataset.shown = [...colors, picture.width, await listed, ...new Set(framed)].join(" ")
       })()`,
     },
   )
@@ -514,7 +527,10 @@ test("what a frame of another site leads itself to doesn't count as the page aro
 test("a page's policy binds what strangers add to it, and not what extensions do", async () => {
   const tab = await openPage("/strict")
   const shown = () => browser.runInPage(tab, "document.documentElement.dataset.shown")
-  await vi.waitFor(async () => expect(await shown()).toBe("rgb(255, 0, 0) rgb(255, 0, 0) 9 list"), PATIENCE)
+  await vi.waitFor(
+    async () => expect(await shown()).toBe("rgb(255, 0, 0) rgb(255, 0, 0) 9 list rgb(255, 0, 0)"),
+    PATIENCE,
+  )
   const byStranger = await browser.runInPage(
     tab,
     `(() => {
@@ -548,7 +564,10 @@ test("a new tab's first page shows what extensions add also while one of them re
   await browser.closeTabs()
   const tab = await openPage("/strict")
   const shown = () => browser.runInPage(tab, "document.documentElement.dataset.shown")
-  await vi.waitFor(async () => expect(await shown()).toBe("rgb(255, 0, 0) rgb(255, 0, 0) 9 list"), PATIENCE)
+  await vi.waitFor(
+    async () => expect(await shown()).toBe("rgb(255, 0, 0) rgb(255, 0, 0) 9 list rgb(255, 0, 0)"),
+    PATIENCE,
+  )
   await inWorker("Filler", "void chrome.webRequest.onHeadersReceived.removeListener(onHeaders)")
 })
 
@@ -558,6 +577,26 @@ test("an extension's page in a web page's frame knows its tab, and asks other si
     JSON.parse(String(await browser.runInPage(tab, "document.documentElement.dataset.asked ?? 0")))
   const requested = [200, "text/html", "Page /asked"]
   await vi.waitFor(async () => expect(await asked()).toEqual(["Page /strict", 200, "Page /asked", requested]), PATIENCE)
+})
+
+test("a tab loads once an extension that leads it on has its answer", async () => {
+  const found = await inWorker(
+    "Filler",
+    `(async () => {
+      const url = "${at("/late")}"
+      const { id } = await chrome.tabs.create({ url })
+      const status = async () => (await chrome.tabs.get(id)).status
+      const steps = [() => chrome.tabs.reload(id), () => chrome.tabs.update(id, { url })]
+      const found = []
+      for (const step of [...steps, ...steps, ...steps]) {
+        while ((await status()) !== "complete") await new Promise((done) => setTimeout(done, 50))
+        await step()
+        found.push(await status())
+      }
+      return found
+    })()`,
+  )
+  expect(new Set(found as Array<string>)).toEqual(new Set(["loading"]))
 })
 
 test("a content script's file that fails keeps the next one from nothing", async () => {

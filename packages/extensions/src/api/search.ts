@@ -13,7 +13,7 @@ export const searchApi = ({ profile }: PartitionContext): ApiFunctions => ({
     if (disposition !== undefined && tabId !== undefined) throw new Error("Cannot set both 'disposition' and 'tabId'.")
     const url = profile.searchUrl(text)
     const tab = typeof tabId === "number" ? tabs.get(tabId) : tabs.active()
-    if (disposition === "NEW_TAB" || disposition === "NEW_WINDOW" || tab === undefined) tabs.open(url, true)
-    else tab.lead(url)
+    if (disposition !== "NEW_TAB" && disposition !== "NEW_WINDOW" && tab) return tab.lead(url)
+    return void tabs.open(url, true)
   },
 })

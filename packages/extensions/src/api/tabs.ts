@@ -89,13 +89,14 @@ const NEW_TAB = /^chrome:\/\/newtab\b/i
 /** What another application opens: the extension would take any tab that it is given for its own, and close it. */
 const NO_TAB = { id: -1, index: -1, windowId: MAIN_WINDOW, active: false, highlighted: false, pinned: false }
 
-const change = (caller: Caller, tab: Tab, wanted: Wanted): object => {
+const change = async (caller: Caller, tab: Tab, wanted: Wanted): Promise<object> => {
   if (wanted.autoDiscardable === false) throw new Error("Tabs can't be kept from sleeping in this browser.")
-  if (wanted.url !== undefined) tab.lead(resolveUrl(caller, wanted.url))
+  const started = wanted.url === undefined ? undefined : tab.lead(resolveUrl(caller, wanted.url))
   if (wanted.muted !== undefined) tab.setMuted(wanted.muted)
   if (wanted.pinned !== undefined) tab.pin(wanted.pinned)
   if (wanted.openerTabId !== undefined) tab.setOpener(wanted.openerTabId)
   if (wanted.active ?? wanted.selected ?? wanted.highlighted) tab.select()
+  await started
   return tab.tell()
 }
 
@@ -124,7 +125,7 @@ export const TABS_API: ApiFunctions = {
     windowOf(caller, wanted.windowId)
     const address = resolveUrl(caller, url)
     if (caller.tabs.isOutside(address)) {
-      caller.tabs.named(undefined).lead(address)
+      void caller.tabs.named(undefined).lead(address)
       return { ...NO_TAB, pendingUrl: address }
     }
     const opener = typeof openerTabId === "number" ? caller.tabs.get(openerTabId) : undefined

@@ -61,7 +61,7 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
       if (moved) tabs.pins.check(moved)
       const before = new Set(tabs.places.keys())
       const page = handlers.createWindow(addresses, moved?.row?.id)
-      if (page && moving !== undefined) tabs.keepId(page, moving)
+      if (page && page !== moved?.page && moving !== undefined) tabs.keepId(page, moving)
       const added = tabs.listed.filter(({ row }) => row && !before.has(row.id))
       return [...(page ? [tabs.ofPage(page)] : []), ...added].map(hand)
     },

@@ -1,4 +1,4 @@
-import { capturePng, DRIVER_WORLD, runIsolated, unlessGone } from "@ferrune/platform"
+import { capturePng, DRIVER_WORLD, type NativePage, runIsolated, unlessGone } from "@ferrune/platform"
 import { leadsOutside } from "@ferrune/platform/shared/outside-address.ts"
 import type { ActionLook } from "../extension/action-state.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
@@ -15,6 +15,23 @@ export interface Receiver {
 }
 
 const LONGEST_SAMPLE = 10_000
+/** Some pages never start: they object, or another application opens what they were led to. */
+const STARTS_WITHIN_MS = 1_000
+
+/** Settles once the page is on its way: whoever waits for it to load would otherwise find the one before complete. */
+const whenStarted = (page: NativePage | undefined): Promise<void> | undefined =>
+  page &&
+  new Promise((resolve) => {
+    const stop = page.on("event", (event) => {
+      if (event._tag === "Destroyed" || (event._tag === "StartedNavigation" && event.mainFrame)) end()
+    })
+    const patience = setTimeout(() => end(), STARTS_WITHIN_MS)
+    const end = () => {
+      clearTimeout(patience)
+      stop()
+      resolve()
+    }
+  })
 
 interface Detected {
   readonly languages: ReadonlyArray<{ readonly language: string }>
@@ -58,11 +75,14 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       else if (row) profile.tabs.close(row.id)
     },
     /** What only another application opens leaves the page where it is. */
-    lead: (url: string) => {
+    lead: (url: string): Promise<void> | undefined => {
       const tab = find()
       const { page } = tab
-      if (!leadsOutside(url)) tabs.lead(tab, url)
+      const isOutside = leadsOutside(url)
+      const started = isOutside ? undefined : whenStarted(page)
+      if (!isOutside) tabs.lead(tab, url)
       else page?.pages.openOutside({ page, url: `${extension.origin}/`, isMainFrame: true }, url)
+      return started
     },
     /** False when the history ends there. */
     step: (delta: -1 | 1): boolean => {
@@ -74,10 +94,12 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       page.step(delta, false)
       return true
     },
-    reload: (ignoringCache?: boolean) => {
+    reload: (ignoringCache?: boolean): Promise<void> | undefined => {
       const { page, row } = find()
+      const started = whenStarted(page)
       if (row) profile.tabs.reload(row.id, ignoringCache)
       else page?.reload(ignoringCache)
+      return started
     },
     /** Gives the id of the copy. */
     duplicate: (): number | undefined => {

@@ -6,14 +6,17 @@ interface TypesPolicy {
   readonly createScript: Make
   readonly createScriptURL: Make
 }
-declare const trustedTypes: { createPolicy: (name: string, rules: TypesPolicy) => TypesPolicy }
+/** What a document's scripts find around them. A frame has its own. */
+type Realm = typeof globalThis & {
+  readonly trustedTypes: { readonly createPolicy: (name: string, rules: TypesPolicy) => TypesPolicy }
+}
 
 const PLACES = { beforebegin: "before", afterbegin: "prepend", beforeend: "append", afterend: "after" } as const
 
 const itself: Make = (text) => text
 const RULES: TypesPolicy = { createHTML: itself, createScript: itself, createScriptURL: itself }
 
-const typesFor = (secret: string): TypesPolicy => {
+const typesFor = ({ trustedTypes }: Realm, secret: string): TypesPolicy => {
   try {
     return trustedTypes.createPolicy(secret, RULES)
   } catch {
@@ -22,9 +25,22 @@ const typesFor = (secret: string): TypesPolicy => {
   }
 }
 
-const secretHere = (): string | undefined => {
-  const [own] = performance.getEntriesByType("navigation") as Array<PerformanceNavigationTiming>
-  return own?.serverTiming?.findLast(({ name }) => name === SECRET_NAME)?.description
+const secretIn = (realm: Realm): string | undefined => {
+  const [own] = realm.performance.getEntriesByType("navigation") as Array<PerformanceNavigationTiming>
+  if (own && !own.name.startsWith("about:"))
+    return own.serverTiming?.findLast(({ name }) => name === SECRET_NAME)?.description
+  // A blank document has the policy of the page around it.
+  const around = realm.parent as Window & Realm
+  return around === realm ? undefined : ifOpen(() => secretIn(around))
+}
+
+/** Nothing of another site's document. */
+const ifOpen = <Value>(read: () => Value): Value | undefined => {
+  try {
+    return read()
+  } catch {
+    return undefined
+  }
 }
 
 const setterOf = (owner: object, name: string) => Object.getOwnPropertyDescriptor(owner, name)!.set!
@@ -38,14 +54,34 @@ const replaceSetter = <Owner extends object>(owner: Owner, name: string, set: (t
     },
   })
 
+const replaceGetter = <Owner extends object, Name extends keyof Owner & string>(
+  owner: Owner,
+  name: Name,
+  see: (value: Owner[Name]) => void,
+) => {
+  const described = Object.getOwnPropertyDescriptor(owner, name)!
+  const get = function (this: Owner) {
+    const value: Owner[Name] = described.get!.call(this)
+    see(value)
+    return value
+  }
+  Object.defineProperty(owner, name, { ...described, get })
+}
+
+/** The documents in which that holds, by what they make elements with. */
+const passing = new WeakSet<object>()
+
 /**
  * In Chromium a page's policy doesn't bind what extensions add to the page. Here it lets pass what has the document's secret, and
  * the style of an element that comes through the object model.
  */
-export const passPolicy = (): void => {
-  const secret = secretHere()
-  if (secret === undefined) return
-  const types = typesFor(secret)
+export const passPolicy = (realm = globalThis as Realm): void => {
+  const secret = secretIn(realm)
+  if (secret === undefined || passing.has(realm.Document)) return
+  passing.add(realm.Document)
+  const { document, Element, Document, ShadowRoot, Range, DOMParser } = realm
+  const { HTMLIFrameElement, HTMLScriptElement, HTMLTemplateElement } = realm
+  const types = typesFor(realm, secret)
   const { setAttribute } = Element.prototype
   const dress = <Root extends ParentNode>(root: Root): Root => {
     for (const style of root.querySelectorAll("style")) setAttribute.call(style, "nonce", secret)
@@ -97,6 +133,10 @@ export const passPolicy = (): void => {
     })
   }
   takeText(HTMLIFrameElement.prototype, "srcdoc", "createHTML")
+  // Many draw what they add in a blank frame, where the page's own styles don't reach.
+  const enter = (inner: Window | null | undefined) => void ifOpen(() => passPolicy(inner as Realm & Window))
+  replaceGetter(HTMLIFrameElement.prototype, "contentWindow", enter)
+  replaceGetter(HTMLIFrameElement.prototype, "contentDocument", (inner) => enter(inner?.defaultView))
   takeText(HTMLScriptElement.prototype, "src", "createScriptURL")
   for (const name of ["text", "textContent", "innerText"]) takeText(HTMLScriptElement.prototype, name, "createScript")
 

@@ -1,7 +1,7 @@
 import type { DownloadHandle, SessionHandlers } from "@ferrune/engine"
 import { TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
-import type { ProfileRecord } from "../state/records.ts"
+import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { live, urlOf } from "../tabs/browser-model.ts"
 import { profileForExtensions } from "./extensions/profile.ts"
 
@@ -16,6 +16,18 @@ const receive = (browser: Cores, owner: ProfileRecord, download: DownloadHandle)
   else if (owner.activeTabId === tab) owner.dispatch({ _tag: "Home" })
   if (isPinned) browser.tabs.closeAsking(tab, false)
   else if (tab !== undefined) browser.tabs.close(tab, false)
+}
+
+/** It loads anew there. So one that is in use stays in its place, and comes to the front. */
+const moveToWindow = (browser: Cores, tab: TabRecord) => {
+  const page = live(tab)
+  if (page?.isInUse?.()) {
+    if (tab.profile === browser.profiles.shown) browser.tabs.select(tab.id)
+    return page
+  }
+  const moved = browser.window.openLittleWindow(urlOf(tab), tab)
+  if (moved) browser.tabs.close(tab.id, true)
+  return moved
 }
 
 const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionHandlers["extensions"] => ({
@@ -37,8 +49,7 @@ const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionH
   },
   createWindow: (urls, moved) => {
     const tab = moved === undefined ? undefined : browser.tabs.get(TabId.make(moved))
-    const page = tab && browser.window.openLittleWindow(urlOf(tab), tab)
-    if (tab && page) browser.tabs.close(tab.id, true)
+    const page = tab && moveToWindow(browser, tab)
     // Each comes at the top, and the first is the one to show.
     for (const url of urls.toReversed()) browser.tabs.open(owner(), url, true, "Today")
     return page

@@ -2,6 +2,7 @@ import type { HostWindow, View, WindowEvent } from "@ferrune/engine"
 import { Deferred, Effect, Queue, Stream } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
+import { sessionHandlers } from "../../profiles/session-handlers.ts"
 import type { LittleWindow } from "../../state/records.ts"
 import { type FakePage, FakeView, slowView } from "../../tabs/fake-page.ts"
 
@@ -126,6 +127,21 @@ it(
     yield* browser.pass()
     const page = browser.window.openLittleWindow(A, tab) as FakePage
     expect(page.loads).toEqual([A])
+  }),
+)
+
+it(
+  "moves a tab to a window of its own for an extension, and leaves one that is in use where it is",
+  inBrowser(function* (browser) {
+    yield* openLittle(browser)
+    const open = () => browser.tabs.open(browser.profiles.shown, A, false, "Today")
+    const [letter, plain] = [open(), open()]
+    yield* browser.pass()
+    const { createWindow } = sessionHandlers(browser, () => browser.profiles.shown).extensions
+    Object.assign(pageOf(letter)!, { busy: true })
+    expect([createWindow([], letter.id), browser.tabs.active()]).toEqual([pageOf(letter), letter])
+    expect(createWindow([], plain.id)).toBeTruthy()
+    expect([letter, plain].map(({ id }) => browser.tabs.get(id))).toEqual([letter, undefined])
   }),
 )
 
