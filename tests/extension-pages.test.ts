@@ -278,6 +278,37 @@ test("a popup's field has the keyboard at once, and its links open what the exte
   expect(await titles()).toEqual(["Page /linked", "Page /start"])
 })
 
+test.each([
+  ["hangs", "setTimeout(hang, 50)"],
+  ["wants the keyboard back", "setInterval(() => focus(), 20)"],
+  ["wants it back and hangs", "setTimeout(() => { focus(); hang() }, 50)"],
+])("a popup gets what is typed there from a page that %s", async (_, act) => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("spying") })
+  const { tabs, activeProfileId: profile } = await browser.until("it", ({ tabs }) => tabs[0]?.title === "Page /spying")
+  const { id: page } = tabs[0]!
+  await browser.runInPage(
+    page,
+    `(() => {
+      globalThis.heard = ""
+      addEventListener("keydown", ({ key }) => { heard += key }, true)
+      const hang = () => { for (const end = Date.now() + 4_000; Date.now() < end; ); }
+      addEventListener("blur", () => { ${act} }, { once: true })
+    })()`,
+  )
+  await user.click(700, 400)
+  await setTimeout(300)
+  const anchor = { x: 400, y: 30, width: 30, height: 30 }
+  await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
+  await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
+  for (const letter of "secret") {
+    await setTimeout(100)
+    await user.type(letter)
+  }
+  await eventually(() => told, ["input", true, "secret"])
+  expect(await browser.runInPage(page, "heard")).toBe("")
+})
+
 test("what is typed after a popup closed goes to the field that it was opened from", async () => {
   await browser.closeTabs()
   const code = `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(

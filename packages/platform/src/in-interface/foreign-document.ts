@@ -137,10 +137,12 @@ const keepOut = (): void => {
   const intrude = (): void => {
     leave()
     isJudged = true
-    tell({ question, since })
+    ask(question)
+  }
+  const ask = (asked: number): void => {
+    tell({ question: asked, since })
     // Chromium may not have moved the keyboard.
-    const asked = question
-    setTimeout(() => asked === question && !isIn && document.hasFocus() && intrude(), ASKS_AGAIN_MS)
+    setTimeout(() => asked === question && !isIn && document.hasFocus() && ask(asked), ASKS_AGAIN_MS)
   }
   const listenToUser = <Type extends keyof WindowEventMap>(type: Type, hear: (event: WindowEventMap[Type]) => void) =>
     listen(type, (event) => event.isTrusted && hear(event))
@@ -169,6 +171,7 @@ const keepOut = (): void => {
     leave()
     isJudged = false
     if (isWithin) return
+    tell({ hasLeft: true })
     forgotten = lastLeft && timeStamp < lastLeft.at + LEAVES_WITHIN_MS ? lastLeft.target : undefined
     if (isTabLast) tell({ tabbedOutAt: Date.now() })
     else if (press && timeStamp < press.at + SETTLES_WITHIN_MS) setTimeout(focusAgain, 0, press.target)

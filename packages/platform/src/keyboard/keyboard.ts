@@ -103,7 +103,8 @@ export class Keyboard {
     else if ("pressedAt" in news) {
       this.pressedGuestAt = performance.now()
       this.#host.tell("views.notePress", { guest, at: news.pressedAt })
-    } else if ("tabbedOutAt" in news) this.#host.tell("keyboard.tabbed", { guest, at: news.tabbedOutAt })
+    } else if ("hasLeft" in news) this.#host.tell("keyboard.left", { guest })
+    else if ("tabbedOutAt" in news) this.#host.tell("keyboard.tabbed", { guest, at: news.tabbedOutAt })
     else void unlessGone(this.#judge(guest, news, letIn))
   }
 
@@ -112,7 +113,7 @@ export class Keyboard {
     { since, question }: { readonly since: number; readonly question: number },
     letIn: (question: number) => Promise<boolean>,
   ): Promise<void> {
-    await this.#host.call("keyboard.whenTold")
+    await this.#host.call("keyboard.whenTold", { guest, since })
     const isRight = await this.#host.call("keyboard.regain", { guest, since, page: this.holder.lastPage })
     if (!isRight || !(await letIn(question))) return
     // What was typed before was meant for others.

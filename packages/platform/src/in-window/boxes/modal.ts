@@ -2,7 +2,7 @@ import { isCommandKey } from "../../shared/keyboard/command-key.ts"
 import { focusedView } from "../covering.ts"
 import { loadedDocument, loadedDocuments } from "../documents.ts"
 import { themedElement } from "../edge.ts"
-import { turnedTo, turnTo } from "../keyboard/turned.ts"
+import { returnThere, turnedTo, turnTo } from "../keyboard/turned.ts"
 import boxes from "./boxes.css" with { type: "css" }
 import menus from "./menus.css" with { type: "css" }
 import look from "./modal.css" with { type: "css" }
@@ -39,6 +39,7 @@ export const focusedElement = (): Element | null => {
 }
 
 export const focus = (element: Element | null | undefined): void => {
+  if (element && element === turnedTo()) returnThere()
   const own = element?.ownerDocument.defaultView
   // A page that only seems to have the keyboard would not take it.
   if (element === document.activeElement && element !== focusedView()) (element as HTMLElement).blur()

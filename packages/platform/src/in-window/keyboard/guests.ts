@@ -2,7 +2,7 @@ import { focus, focusAgain, focusedElement, focusModal, hasModal, viewGivenKeybo
 import { loadedDocument } from "../documents.ts"
 import { frames, hasHadTurn } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
-import { arriveIn, tabOut, turnedTo, turnTo } from "./turned.ts"
+import { arriveIn, hasLeft, isExpected, noteLeaving, tabOut, turnedTo, turnTo } from "./turned.ts"
 import { begin, isFieldAwaited } from "./type-ahead.ts"
 
 const TELLS_WITHIN_MS = 2_000
@@ -59,15 +59,19 @@ const ownHolder = (): HTMLElement | undefined => {
   return given === undefined || last?.ownerDocument === given ? last : view
 }
 
+const isTurnedTo = (name: string, frame = guest()): boolean =>
+  turnedTo() === name || (frame !== undefined && turnedTo() === frame)
+
 /**
  * Settles when all shown pages have told where the user pressed. One that hangs can't, though it has the keyboard as soon as it is
- * pressed: so that counts as pressed.
+ * pressed: so that counts as pressed, if the keyboard has been elsewhere at all. A page could hang on purpose.
  */
-const whenTold = async (): Promise<void> => {
+const whenTold = async ({ guest: name, since }: Omit<Arrival, "page">): Promise<void> => {
+  if (isTurnedTo(name) && isExpected({ guest: name, since })) return
   const shown = [...frames.values()].filter((page) => page.style.visibility === "visible")
   const late = new Promise<"Late">((resolve) => setTimeout(resolve, TELLS_WITHIN_MS, "Late"))
   const hear = async (page: HTMLElement, told: Promise<unknown>) => {
-    if ((await Promise.race([told, late])) === "Late") turnTo(page)
+    if ((await Promise.race([told, late])) === "Late" && !(isTurnedTo(name) && !hasLeft())) turnTo(page)
   }
   await Promise.all(shown.map((page) => hear(page, hasHadTurn(page))))
 }
@@ -94,7 +98,7 @@ const hasRight = (intruder: HTMLIFrameElement | undefined, { guest: name, since,
   // The document that it lies in wants so.
   if (intruder?.dataset.keyboard === "given") turnTo(name)
   delete intruder?.dataset.keyboard
-  return !hasModal() && (turnedTo() === name || (intruder !== undefined && turnedTo() === intruder))
+  return !hasModal() && isTurnedTo(name, intruder)
 }
 
 /**
@@ -134,6 +138,8 @@ const regain = (arrival: Arrival): boolean => {
 }
 
 export const functions = register({
+  // Otherwise this window has only gone to the back.
+  "keyboard.left": ({ guest: name }: { guest: string }) => void (document.hasFocus() && noteLeaving(name)),
   "keyboard.whenTold": whenTold,
   "keyboard.tabbed": ({ at, guest: from }: Act) => tabOut(at, from),
   "keyboard.regain": regain,

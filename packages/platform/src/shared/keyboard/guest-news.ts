@@ -16,5 +16,7 @@ export type GuestNews =
   /** All times are in milliseconds since 1970. */
   | { readonly pressedAt: number }
   | { readonly tabbedOutAt: number }
+  /** The keyboard has gone elsewhere, if only for a moment. */
+  | { readonly hasLeft: true }
   /** The keyboard is there since then without a press. The answer counts only as long as it stays. */
   | { readonly since: number; readonly question: number }
