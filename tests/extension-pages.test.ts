@@ -33,6 +33,7 @@ const server = createServer(async (request, response) => {
   if (request.url === "/sign-in") response.setHeader("set-cookie", "user=1")
   if (request.url === "/picture") return response.setHeader("content-type", "image/svg+xml").end(PICTURE)
   if (request.url === "/turned") await turned.promise
+  if (request.url === "/late") await setTimeout(3_500)
   if (request.url?.startsWith("/silent?"))
     return response.writeHead(302, { location: decodeURIComponent(request.url.slice(8)) }).end()
   if (request.url === "/told") told = JSON.parse(await text(request))
@@ -309,6 +310,22 @@ test.each([
   expect(await browser.runInPage(page, "heard")).toBe("")
 })
 
+test("a popup gets what is typed there while its tab waits for a server, and after the page has come", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("late") })
+  const { activeProfileId: profile } = await browser.until("the tab", ({ tabs }) => tabs.length === 1)
+  await setTimeout(500)
+  const anchor = { x: 400, y: 30, width: 30, height: 30 }
+  await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
+  await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
+  for (const letter of "password") {
+    await setTimeout(700)
+    await user.type(letter)
+  }
+  expect((await browser.state()).tabs[0]?.title).toBe("Page /late")
+  await eventually(() => told, ["input", true, "password"])
+})
+
 test("what is typed after a popup closed goes to the field that it was opened from", async () => {
   await browser.closeTabs()
   const code = `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(
@@ -532,6 +549,11 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
   const { sidePanel } = await browser.until("the panel", (state) => state.sidePanel !== null)
   await eventually(inPanel, "")
   const { x, y } = sidePanel!.frame
+  // The page beside it may be busy, be it on purpose.
+  const hang = `addEventListener("blur", () => { for (const end = Date.now() + 4_000; Date.now() < end; ); }, { once: true })`
+  await browser.runInPage(id, `${hang}; 0`)
+  await user.click(x - 200, y + 200)
+  await setTimeout(300)
   await user.click(x + 100, y + 200)
   await setTimeout(1_000)
   await user.type("own")

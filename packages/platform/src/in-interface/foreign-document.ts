@@ -10,8 +10,8 @@ import { menuTargetOf } from "../shared/menu-target.ts"
 
 declare global {
   var ferruneKey: ((news: string) => void) | undefined
-  /** The keyboard came here by right. False when it has left since that was asked. */
-  var ferruneLetIn: ((question: number) => boolean) | undefined
+  /** The keyboard came here by right. Nothing when it has left since that was asked. */
+  var ferruneLetIn: ((question: number, isLast: boolean) => "In" | "More" | undefined) | undefined
   var ferruneIsIn: (() => boolean) | undefined
 }
 
@@ -122,11 +122,17 @@ const keepOut = (): void => {
   /** Control went down, and nothing since: the letters of shortcuts are taken before that, and only come up. */
   let isControlLast = false
 
-  const letIn = (): void => {
+  /** Under which the keys that waited are given. */
+  let number = 0
+
+  const enter = (): void => {
     isIn = true
     isHere = true
     isJudged = false
-    const number = keys.ask()
+  }
+  const letIn = (): void => {
+    enter()
+    number = keys.ask()
     while (!keys.answer(number, true));
   }
   const leave = (): void => {
@@ -147,11 +153,15 @@ const keepOut = (): void => {
   const listenToUser = <Type extends keyof WindowEventMap>(type: Type, hear: (event: WindowEventMap[Type]) => void) =>
     listen(type, (event) => event.isTrusted && hear(event))
 
-  globalThis.ferruneLetIn = (asked) => {
-    if (asked !== question) return false
-    letIn()
-    if (document.activeElement === document.body) focusAgain(forgotten)
-    return true
+  globalThis.ferruneLetIn = (asked, isLast) => {
+    if (asked !== question) return undefined
+    if (!keys.isAsking() && !isIn) {
+      number = keys.ask()
+      if (document.activeElement === document.body) focusAgain(forgotten)
+    }
+    if (!isIn && !keys.answer(number, isLast)) return "More"
+    enter()
+    return "In"
   }
   globalThis.ferruneIsIn = () => isIn && document.hasFocus()
   visualViewport?.addEventListener("ferruneasked", (event) => isHere || event.preventDefault())

@@ -1,5 +1,5 @@
 import type { DevToolsSession } from "../devtools.ts"
-import { MARK, PROBES, TO_INTERFACE, TO_PAGE, TO_PROGRAM, WARNING } from "../shared/keyboard/signs.ts"
+import { MARK, PROBES, TO_GUEST, TO_INTERFACE, TO_PAGE, TO_PROGRAM, WARNING } from "../shared/keyboard/signs.ts"
 import { unlessGone } from "../unless-gone.ts"
 import { modifiersOf, type SentKey, sendKey } from "./send-key.ts"
 
@@ -12,13 +12,14 @@ import { modifiersOf, type SentKey, sendKey } from "./send-key.ts"
 const MARKING = { keyCode: MARK, control: false, shift: false, alt: false, meta: false, location: 0, isRepeat: false }
 
 /** `Anyone` gets it as if the user had just typed it. */
-type Recipient = "Page" | "Interface" | "Program" | "Anyone" | number
+type Recipient = "Page" | "Guest" | "Interface" | "Program" | "Anyone" | number
 
 /** Pages say under this number what became of the key. */
 export const numbered = (count: number): number => 1 + (count % 2_000)
 
 const signOf = (recipient: Exclude<Recipient, "Anyone">): number => {
   if (recipient === "Program") return TO_PROGRAM
+  if (recipient === "Guest") return TO_GUEST
   return recipient === "Interface" ? TO_INTERFACE : TO_PAGE + (recipient === "Page" ? 0 : recipient)
 }
 

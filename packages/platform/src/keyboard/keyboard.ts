@@ -9,6 +9,7 @@ import type { TypedKey } from "../shared/keyboard/kept-keys.ts"
 import type { KeyPress } from "../shared/keyboard/pressed-key.ts"
 import { opensField } from "../shared/keyboard/taken-keys.ts"
 import { unlessGone } from "../unless-gone.ts"
+import type { LetIn } from "../window/foreign-documents.ts"
 import { giveKey } from "./given-keys.ts"
 import { takenKeysHeard } from "./hear-taken-keys.ts"
 import { Holder } from "./holder.ts"
@@ -68,6 +69,8 @@ export class Keyboard {
   /** The last shortcut alone decides whom the keys are meant for. */
   #turn = 0
   readonly #waiting = new WaitingKeys()
+  /** What frames that aren't ours ask just now. */
+  readonly #judged = new Set<string>()
   readonly #rest = new RestOfWord()
   /** Settles when the keys that were given last have arrived. */
   #arrived: Promise<unknown> = Promise.resolve()
@@ -94,31 +97,38 @@ export class Keyboard {
   }
 
   /** A frame in one of the interface's documents has the keyboard, or a key that it may not have. */
-  hearGuest(
-    news: Exclude<GuestNews, { shortcut: unknown } | { menu: unknown }>,
-    guest: string,
-    letIn: (question: number) => Promise<boolean>,
-  ): void {
+  hearGuest(news: Exclude<GuestNews, { shortcut: unknown } | { menu: unknown }>, guest: string, letIn: LetIn): void {
     if ("typed" in news) this.take(news.typed)
     else if ("pressedAt" in news) {
       this.pressedGuestAt = performance.now()
       this.#host.tell("views.notePress", { guest, at: news.pressedAt })
     } else if ("hasLeft" in news) this.#host.tell("keyboard.left", { guest })
     else if ("tabbedOutAt" in news) this.#host.tell("keyboard.tabbed", { guest, at: news.tabbedOutAt })
-    else void unlessGone(this.#judge(guest, news, letIn))
+    else {
+      // A frame asks again and again until it has its answer.
+      const asked = `${guest} ${news.question}`
+      if (this.#judged.has(asked)) return
+      this.#judged.add(asked)
+      void unlessGone(this.#judge(guest, news, letIn)).finally(() => this.#judged.delete(asked))
+    }
   }
 
   async #judge(
     guest: string,
     { since, question }: { readonly since: number; readonly question: number },
-    letIn: (question: number) => Promise<boolean>,
+    letIn: LetIn,
   ): Promise<void> {
     await this.#host.call("keyboard.whenTold", { guest, since })
     const isRight = await this.#host.call("keyboard.regain", { guest, since, page: this.holder.lastPage })
-    if (!isRight || !(await letIn(question))) return
-    // What was typed before was meant for others.
-    const keys = this.#waiting.takeAll().filter(({ time }) => time >= since)
-    for (const key of keys) void giveKey(this.#host.session, key, "Anyone")
+    let state = isRight ? "More" : undefined
+    while (state === "More") {
+      state = await letIn(question, this.#waiting.isEmpty)
+      if (state === undefined) return
+      // What was typed before was meant for others.
+      const keys = this.#waiting.takeAll().filter(({ time }) => time >= since)
+      const given = Promise.all(keys.map((key) => giveKey(this.#host.session, key, "Guest")))
+      await Promise.race([given, wait(DEALS_WITHIN_MS)])
+    }
   }
 
   /** For a program, until it calls the answer. */

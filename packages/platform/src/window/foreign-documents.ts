@@ -4,11 +4,16 @@ import type { GuestNews } from "../shared/keyboard/guest-news.ts"
 import { unlessGone } from "../unless-gone.ts"
 import { FOREIGN_SCRIPT } from "./document-scripts.ts"
 
+/**
+ * Has a frame hear what is typed there, once it has got all that waited. "More" is still to come until the last was given, and
+ * nothing when the keyboard has left.
+ */
+export type LetIn = (question: number, isLast: boolean) => Promise<"In" | "More" | undefined>
+
 export interface Guest {
   /** Of the outermost of the frames. */
   readonly name: string
-  /** Has this one hear what is typed there, and gives false when it is too late. */
-  readonly letIn: (question: number) => Promise<boolean>
+  readonly letIn: LetIn
   /** Settles when this one has the keyboard, or takes too long to get it. */
   readonly whenIn: () => Promise<void>
 }
@@ -29,14 +34,14 @@ const guard = (devtools: DevTools, session: DevToolsSession, guest: string, hear
     if (name !== BINDING) return
     const ask = async (expression: string) => {
       const answer = await unlessGone(session.send("Runtime.evaluate", { expression, contextId }))
-      return answer?.result.value === true
+      return answer?.result.value
     }
     const whenIn = async () => {
       const late = performance.now() + GETS_KEYBOARD_WITHIN_MS
-      while (!session.isClosed && performance.now() < late && !(await ask("ferruneIsIn()")))
+      while (!session.isClosed && performance.now() < late && (await ask("ferruneIsIn()")) !== true)
         await wait(KEYBOARD_CHECK_MS)
     }
-    const letIn = (question: number) => ask(`ferruneLetIn(${question})`)
+    const letIn: LetIn = (question, isLast) => ask(`ferruneLetIn(${question}, ${isLast})`)
     hear(JSON.parse(payload) as GuestNews, { name: guest, letIn, whenIn })
   })
   // Script contexts to come would get it by themselves only where Chromium also tells every word on the console.

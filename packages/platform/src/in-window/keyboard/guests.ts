@@ -6,6 +6,8 @@ import { arriveIn, hasLeft, isExpected, noteLeaving, tabOut, turnedTo, turnTo } 
 import { begin, isFieldAwaited } from "./type-ahead.ts"
 
 const TELLS_WITHIN_MS = 2_000
+/** For a frame to which the keyboard was just led: what is typed there waits meanwhile. */
+const SHORT_PATIENCE_MS = 300
 
 /** What last had the keyboard in this window's own documents. */
 let last: HTMLElement | undefined
@@ -67,9 +69,9 @@ const isTurnedTo = (name: string, frame = guest()): boolean =>
  * pressed: so that counts as pressed, if the keyboard has been elsewhere at all. A page could hang on purpose.
  */
 const whenTold = async ({ guest: name, since }: Omit<Arrival, "page">): Promise<void> => {
-  if (isTurnedTo(name) && isExpected({ guest: name, since })) return
+  const patience = isTurnedTo(name) && isExpected(name, since) ? SHORT_PATIENCE_MS : TELLS_WITHIN_MS
   const shown = [...frames.values()].filter((page) => page.style.visibility === "visible")
-  const late = new Promise<"Late">((resolve) => setTimeout(resolve, TELLS_WITHIN_MS, "Late"))
+  const late = new Promise<"Late">((resolve) => setTimeout(resolve, patience, "Late"))
   const hear = async (page: HTMLElement, told: Promise<unknown>) => {
     if ((await Promise.race([told, late])) === "Late" && !(isTurnedTo(name) && !hasLeft())) turnTo(page)
   }
@@ -138,8 +140,7 @@ const regain = (arrival: Arrival): boolean => {
 }
 
 export const functions = register({
-  // Otherwise this window has only gone to the back.
-  "keyboard.left": ({ guest: name }: { guest: string }) => void (document.hasFocus() && noteLeaving(name)),
+  "keyboard.left": ({ guest: name }: { guest: string }) => noteLeaving(name, () => guest() !== undefined),
   "keyboard.whenTold": whenTold,
   "keyboard.tabbed": ({ at, guest: from }: Act) => tabOut(at, from),
   "keyboard.regain": regain,

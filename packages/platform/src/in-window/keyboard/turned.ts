@@ -2,25 +2,30 @@
 type Place = Element | string
 
 const TABS_WITHIN_MS = 1_000
+/** A busy document hears late that it has the keyboard. */
+const ARRIVES_WITHIN_MS = 1_000
+/** On its way there it may leave once more. Nobody turns elsewhere that fast. */
+const SETTLES_WITHIN_MS = 500
 
 interface Turn {
   readonly to: Place | undefined
   readonly at: number
-  /** When the keyboard first came there, where that is a frame that isn't ours. */
-  arrival: Arrival | undefined
-  /** It has gone elsewhere in this window since. */
+  /** Chromium's name for that place, if it isn't ours and the keyboard came there. */
+  guest: string | undefined
+  /** When the keyboard was led there last. */
+  readonly givenAt: number
+  /** It has gone elsewhere since, be it for a moment. */
   hasLeft: boolean
+  hasReturned?: boolean
 }
 
-interface Arrival {
-  readonly guest: string
-  readonly since: number
-}
-
-const begin = (to: Place | undefined, at: number): Turn => {
-  const arrival = typeof to === "string" ? { guest: to, since: at } : undefined
-  return { to, at, arrival, hasLeft: false }
-}
+const begin = (to: Place | undefined, at: number): Turn => ({
+  to,
+  at,
+  guest: typeof to === "string" ? to : undefined,
+  givenAt: at,
+  hasLeft: false,
+})
 
 /** Where the user last turned, or where the application led them. A frame that isn't ours has the keyboard by right there alone. */
 let turned = begin(undefined, 0)
@@ -40,17 +45,24 @@ export const turnedTo = (): Place | undefined => turned.to
 
 /** The application gives the keyboard back to where the user turned before. */
 export const returnThere = (): void => {
-  turned = { ...turned, arrival: undefined, hasLeft: false }
+  turned = { ...turned, givenAt: Date.now(), hasLeft: false }
 }
 
-/** Whether it comes there because of that, and nothing else can have led it. */
-export const isExpected = ({ guest, since }: Arrival): boolean => {
-  turned.arrival ??= { guest, since }
-  return turned.arrival.guest === guest && turned.arrival.since === since && !turned.hasLeft
+/** Whether it comes to that frame because it was led there, as far as is known yet. */
+export const isExpected = (guest: string, since: number): boolean => {
+  turned.guest ??= guest
+  if (turned.guest === guest && turned.hasLeft) turned.hasReturned = true
+  return turned.guest === guest && since <= turned.givenAt + ARRIVES_WITHIN_MS && !turned.hasLeft
 }
 
-export const noteLeaving = (guest: string): void => {
-  if (turned.arrival?.guest === guest) turned.hasLeft = true
+/** `isThere` says whether the frame still counts as what has it: then the whole window has gone to the back. */
+export const noteLeaving = (guest: string, isThere: () => boolean): void => {
+  const left = turned
+  if (left.guest !== guest || Date.now() < left.givenAt + SETTLES_WITHIN_MS) return
+  left.hasLeft = true
+  setTimeout(() => {
+    if (!left.hasReturned && isThere()) left.hasLeft = false
+  }, SETTLES_WITHIN_MS)
 }
 
 export const hasLeft = (): boolean => turned.hasLeft

@@ -1,7 +1,7 @@
 import { isCommandKey } from "./command-key.ts"
 import { type CutWord, goesOn } from "./cut-word.ts"
 import type { HeldKey } from "./pressed-key.ts"
-import { MARK, TO_CHROMIUM, TO_INTERFACE, TO_PAGE, TO_PROGRAM } from "./signs.ts"
+import { MARK, TO_CHROMIUM, TO_GUEST, TO_INTERFACE, TO_PAGE, TO_PROGRAM } from "./signs.ts"
 
 /** A key that a document may not have, or not yet. It waits in the main process. */
 export interface TypedKey extends HeldKey {
@@ -111,6 +111,8 @@ export const keepKeys = (
 
   const isMine = (sign: number): boolean => {
     if (sign === TO_PROGRAM) return loan?.isBorrower === true && !loan.isForOther
+    // It may have lost the keyboard again since it was let in.
+    if (sign === TO_GUEST) return recipient === "Guest" && (isAsking || isAnswered)
     // A page's document may have handed the keyboard on, to a frame that then gets what was typed on the way.
     return recipient === (sign < TO_INTERFACE ? "Page" : "Interface")
   }
@@ -251,7 +253,7 @@ export const keepKeys = (
       if (event.type === "keydown") seenDown.add(event.code)
       else seenDown.delete(event.code)
       if (given === TO_PROGRAM) return "Program"
-      return given === undefined || given === TO_PAGE || given === TO_INTERFACE ? "User" : given - TO_PAGE
+      return given === undefined || given === TO_PAGE || given >= TO_GUEST ? "User" : given - TO_PAGE
     },
   }
 }

@@ -3,6 +3,7 @@ export const MARK = 232
 /** Those below the others only ask who has the keyboard. */
 export const PROBES = 0xe000
 export const TO_PAGE = 0xe800
+export const TO_GUEST = 0xefff
 export const TO_INTERFACE = 0xf000
 export const TO_PROGRAM = 0xf001
 /** The key is Chromium's: no document uses or hears it. */
