@@ -5,8 +5,9 @@ import type { AddressInfo } from "node:net"
 import { setTimeout as wait } from "node:timers/promises"
 import { DevToolsError, processIdOf } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
+import { ControlledFrame } from "../packages/platform/src/page/frames/controlled-frame.ts"
 import { at, chromium, FILL, open, page, pages, requests, run, stagePages, windows, withBody } from "./page-stage.ts"
-import { eventually, PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE, PAUSING } from "./patience.ts"
 
 stagePages()
 
@@ -127,6 +128,63 @@ test("frames that are given up while they are made leave their window alone", as
   }
   expect(await run("document.title")).toBe("/start")
   expect(windows.all[0]?.host).toBe(host)
+})
+
+const secondsToOpen = async (partition: string) => {
+  const since = performance.now()
+  await open("/there", partition)
+  return (performance.now() - since) / 1_000
+}
+
+test("a page whose frame crashes while it is made gets another at once", async () => {
+  const { devtools } = chromium
+  const attach = devtools.attach.bind(devtools)
+  let hasCrashed = false
+  const attaching = vi.spyOn(devtools, "attach").mockImplementation(async (targetId) => {
+    const { targetInfo } = await devtools.browser.send("Target.getTargetInfo", { targetId })
+    const session = await attach(targetId)
+    if (hasCrashed || !targetInfo.url.startsWith("about:blank#")) return session
+    hasCrashed = true
+    await session.send("Page.crash", {}, { timeout: 1_000 }).catch(() => {})
+    return session
+  })
+  expect(await secondsToOpen("persist:crashing").finally(() => attaching.mockRestore())).toBeLessThan(40)
+  expect(hasCrashed).toBe(true)
+})
+
+test("no page waits long for a spare frame that is never ready", async () => {
+  const { createWarm } = ControlledFrame
+  let isHanging = false
+  const making = vi.spyOn(ControlledFrame, "createWarm").mockImplementation((host, partition, around) => {
+    if (partition !== "persist:hanging") return createWarm(host, partition, around)
+    isHanging = true
+    return new Promise(() => {})
+  })
+  // A machine that was too busy to make one makes none for a while.
+  await vi.waitUntil(async () => isHanging || void (await open("/there", "persist:hanging")), PAUSING)
+  making.mockRestore()
+  expect(await secondsToOpen("persist:hanging")).toBeLessThan(40)
+  expect(await secondsToOpen("persist:hanging")).toBeLessThan(40)
+})
+
+test("pages that close before they have a frame keep no other one waiting", async () => {
+  const openHidden = () => {
+    const hidden = pages.create("persist:closed")
+    hidden.view.setVisible(false)
+    windows.all[0]?.addView(hidden.view)
+    return hidden
+  }
+  const creating = vi.spyOn(ControlledFrame, "create")
+  const closed = Array.from({ length: 20 }, openHidden)
+  await vi.waitUntil(() => creating.mock.calls.length > 0, PATIENCE)
+  const last = openHidden()
+  for (const hidden of closed) hidden.close()
+  await last.opened()
+  // Three are made at a time.
+  expect(creating.mock.calls.length).toBeLessThanOrEqual(4)
+  creating.mockRestore()
+  const blank = async () => (await framesThere()).filter(({ url }) => url.startsWith("about:blank#"))
+  await eventually(async () => (await blank()).map(({ targetId }) => targetId), [last.frame?.targetId])
 })
 
 test("a page whose frame took too long gets another, and the first one goes", async () => {

@@ -44,8 +44,8 @@ interface NativePageEvents {
   readonly zoomed: { readonly from: number; readonly to: number }
 }
 
-/** Makes or finds a prepared, blank frame for a page in this window. */
-type FrameSource = (host: HostDocument) => Promise<ControlledFrame>
+/** Makes or finds a prepared, blank frame for a page in this window. `needed` aborts when the page closes. */
+type FrameSource = (host: HostDocument, needed: AbortSignal) => Promise<ControlledFrame>
 
 const LOAD_ENDS = new Set<NativePageEvent["_tag"]>(["StoppedLoading", "RendererGone", "Destroyed"])
 
@@ -117,6 +117,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   #returns = 0
   #isReturning = false
   #opening: Promise<ControlledFrame> | undefined
+  /** Of the frame that was asked for last. */
+  #needed: AbortController | undefined
   #frame: ControlledFrame | undefined
   #collapsedFrames: CollapsedFrames | undefined
   #cover: FrameTree | undefined
@@ -502,8 +504,10 @@ export class NativePage extends Emitter<NativePageEvents> {
   }
 
   #destroy(): void {
+    const cause = new DevToolsError("page", "Closed", "The page is closed")
     this.#leaveFrame()
-    this.#host.reject(new DevToolsError("page", "Closed", "The page is closed"))
+    this.#host.reject(cause)
+    this.#needed?.abort(cause)
     this.tell({ _tag: "Destroyed" })
     this.isDestroyed = true
     this.clear()
@@ -529,8 +533,10 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** The page's frame, which is made when there is none. */
   opened(): Promise<ControlledFrame> {
     if (this.#opening) return this.#opening
+    const needed = new AbortController()
+    this.#needed = needed
     const opening: Promise<ControlledFrame> = this.#host.promise.then(async (host) => {
-      const frame = await this.#source(host)
+      const frame = await this.#source(host, needed.signal)
       if (this.#opening === opening) return this.#show(frame)
       frame.tell("remove")
       return this.opened()

@@ -158,7 +158,7 @@ export class Pages extends Emitter<PagesEvents> {
 
   /** A page that is in no window yet. No other is prepared for the partition of one that stays alone in it. */
   create(partition: string, staysAlone = false): NativePage {
-    const page = new NativePage(this, this.#windows.createView(), partition, async (host) => {
+    const page = new NativePage(this, this.#windows.createView(), partition, async (host, needed) => {
       this.#listen(host)
       // A window that another page opened keeps that page waiting.
       const opened = await this.popups.frameFor(page, host)
@@ -166,7 +166,8 @@ export class Pages extends Emitter<PagesEvents> {
       const isFirst = this.all.every((other) => other.partition !== partition)
       const destination = isFirst ? page.navigation.destination : undefined
       const loaded = staysAlone ? undefined : page.whenLoaded()
-      const make = async () => this.popups.standIn(page, await this.#spares.take(host, partition, loaded, destination))
+      const wish = { destination, needed }
+      const make = async () => this.popups.standIn(page, await this.#spares.take(host, partition, wish, loaded))
       return this.#register(opened ?? (await this.#turns.take(() => page.isShown, make)), page)
     })
     return this.#hear(page)

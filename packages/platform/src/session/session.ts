@@ -1,10 +1,10 @@
-import { once } from "node:events"
 import { unescape as unescapeText } from "node:querystring"
 import type { DownloadRequest, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
 import type { SignInQuestion } from "../shared/host-events.ts"
+import { untilAborted } from "../until-aborted.ts"
 import { originOf } from "./askers.ts"
 import {
   endingCookie,
@@ -82,9 +82,6 @@ const replaceCookies = async (
 export const returnCookies = (session: DevToolsSession): Promise<void> =>
   replaceCookies(session, wasMadeToLast, endingCookie)
 const MOST_REDIRECTS = 10
-
-const untilAborted = <Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> =>
-  signal ? Promise.race([work, once(signal, "abort").then(() => Promise.reject(signal.reason))]) : work
 
 const nothing = async () => {}
 const NO_ACTIONS = { pause: nothing, resume: nothing, cancel: nothing }

@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto"
-import type { DevTools, DevToolsSession } from "../../devtools.ts"
+import { type DevTools, DevToolsError, type DevToolsSession } from "../../devtools.ts"
 import type { HostDocument } from "../../host/host-document.ts"
 import type { FrameFunctionName, HostArgs, HostResult } from "../../host/host-functions.ts"
 import { callOf } from "../../script-call.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import { LAYOUT_SCRIPT } from "../scripts/document-scripts.ts"
 import type { PageScript } from "../scripts/page-scripts.ts"
 import type { BlankDocuments } from "./blank-documents.ts"
@@ -119,8 +120,15 @@ export class ControlledFrame {
         prepareTarget(target, partition, isTop, options.blank?.startsWith("http") ?? false),
     })
     targets.watchWindows()
-    await tree.prepared
-    await tree.blankHeard
+    // Chromium keeps what it was told meanwhile for a next process, which nothing would bring.
+    const crashed = new Promise<never>((_, reject) =>
+      session.on("Inspector.targetCrashed", () =>
+        reject(new DevToolsError("Target.attachToTarget", "Crashed", "The frame crashed while it was made")),
+      ),
+    )
+    // Tells also of a crash before.
+    void unlessGone(session.send("Inspector.enable"))
+    await Promise.race([tree.prepared.then(() => tree.blankHeard), crashed])
     return new ControlledFrame(name, host, tree)
   }
 
