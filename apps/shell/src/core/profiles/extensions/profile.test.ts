@@ -1,3 +1,4 @@
+import type { ProfileForExtensions } from "@ferrune/engine"
 import type { TabId } from "@ferrune/protocol"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
@@ -44,6 +45,70 @@ it(
     expect(order()).toEqual([pin, d, a, b, c])
     groups.move(groups.add([d, a]), 3)
     expect(order()).toEqual([pin, b, c, d, a])
+    yield* browser.pass()
+  }),
+)
+
+/** Letters are the tabs, and numbers their groups. */
+it.each<[string, (api: ProfileForExtensions, ids: ReadonlyArray<string>) => void, string]>([
+  [
+    "a new group stands where its first tab stood",
+    ({ groups }, [, b = "", , d = ""]) => groups.add([d, b]),
+    "a b1 d1 c e",
+  ],
+  [
+    "a new group follows what its first tab leaves behind",
+    ({ groups }, [a = "", b = "", c = "", , e = ""]) => {
+      groups.add([a, b, c])
+      groups.add([b, e])
+    },
+    "a1 c1 b2 e2 d",
+  ],
+  [
+    "a tab that is moved out of its group leaves it, and one that is moved into its midst joins",
+    ({ groups, tabs }, [a = "", b = "", c = "", d = ""]) => {
+      groups.add([b, c, d])
+      tabs.move(c, 5)
+      tabs.move(a, 2)
+    },
+    "b1 a1 d1 e c",
+  ],
+  [
+    "a tab stays in its group at either end of it, and alone in one wherever it goes",
+    ({ groups, tabs }, [a = "", b = "", c = "", d = "", e = ""]) => {
+      groups.add([b, c, d])
+      groups.add([e])
+      tabs.move(b, 4)
+      tabs.move(e, 1)
+      tabs.move(a, 3)
+    },
+    "e1 c2 a2 d2 b2",
+  ],
+])("%s", (_, act, expected) =>
+  inBrowser(function* (browser) {
+    browser.add("Pinned")
+    const ids = Array.from({ length: 5 }, (): string => browser.add("Today").id)
+    const api = profileForExtensions(browser, () => browser.profiles.shown)
+    act(api, ids)
+    const order = browser.idsIn("Today").map((id) => [id, api.tabs.find(id)?.group] as const)
+    const groups = [...new Set(order.flatMap(([, group]) => group ?? []))]
+    const told = order.map(([id, group]) => "abcde"[ids.indexOf(id)] + (group ? String(groups.indexOf(group) + 1) : ""))
+    expect(told.join(" ")).toBe(expected)
+    yield* browser.pass()
+  })(),
+)
+
+it(
+  "lets a split stay whole that is moved into the midst of a group",
+  inBrowser(function* (browser) {
+    const [a = "", b = "", c = "", d = ""] = Array.from({ length: 4 }, (): string => browser.add("Today").id)
+    const { tabs, groups } = profileForExtensions(browser, () => browser.profiles.shown)
+    browser.tabs.select(c as TabId)
+    browser.tabs.splitWith(d as TabId, "Right")
+    groups.add([a, b])
+    tabs.move(c, 1)
+    expect(browser.profiles.shown.splits.map((split) => split.tabs)).toEqual([[c, d]])
+    expect(groups.list().map((group) => group.tabs)).toEqual([[a, b]])
     yield* browser.pass()
   }),
 )

@@ -1,5 +1,5 @@
 import type { TabsForExtensions } from "@ferrune/engine"
-import { TabId, type TabZone } from "@ferrune/protocol"
+import { splitOf, TabId, type TabZone } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord, TabRecord } from "../../state/records.ts"
 import { historyOf, live, placeOf, urlOf } from "../../tabs/browser-model.ts"
@@ -23,6 +23,18 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
     browser.window.publish()
   }
   const zoneOf = (id: string): TabZone => owner().order.find((row) => row.id === id)?.zone ?? "Today"
+  /** A tab comes into the group that it will stand in the midst of, and out of one that it will stand apart from. */
+  const regroup = (id: TabId, zone: TabZone, index: number) => {
+    const moving = splitOf(owner().splits, id)?.tabs ?? [id]
+    const others = owner().order.filter((row) => row.zone === zone && !moving.includes(row.id))
+    const at = Math.min(index, others.length)
+    const [before, after] = [others[at - 1], others[at]].map((row) => row && browser.tabs.groupOf(row.id))
+    const own = browser.tabs.groupOf(id)
+    if (before === own || after === own) return
+    // Groups have no splits, and the user's stay whole.
+    if (before && before === after && moving.length === 1) browser.tabs.addToGroup(before.id, moving)
+    else if (own?.tabs.some((tab) => !moving.includes(tab))) browser.tabs.ungroup(moving)
+  }
 
   return {
     order: () => owner().order,
@@ -64,7 +76,9 @@ export const tabsFor = (browser: Cores, owner: () => ProfileRecord): TabsForExte
     move: (id, index) =>
       on(id, (tab) => {
         const zone = zoneOf(id)
-        browser.tabs.move(tab.id, zone, index - owner().order.findIndex((row) => row.zone === zone))
+        const at = Math.max(0, index - owner().order.findIndex((row) => row.zone === zone))
+        regroup(tab.id, zone, at)
+        browser.tabs.move(tab.id, zone, at)
       }),
     pin: (id, isPinned) =>
       on(id, (tab) => {
