@@ -19,7 +19,12 @@ const setUp = async () => {
   placeExtension(
     folder.path,
     "abcdefghijklmnopabcdefghijklmnop",
-    { name: "Notes", permissions: ["storage"], background: { service_worker: "worker.js" } },
+    {
+      name: "Notes",
+      permissions: ["storage"],
+      background: { service_worker: "worker.js" },
+      options_page: "plain.html",
+    },
     {
       "worker.js": `
         setInterval(chrome.runtime.getPlatformInfo, 10_000)
@@ -114,6 +119,17 @@ test("an extension that opens what isn't a page is never given the user's tab fo
   expect(tabs).toEqual(["new", "new", "none"])
   expect(await create("data:text/html,<title>Written</title>")).toBe("new")
   await untilShown("Written")
+})
+
+test("an extension's options that are open already come to the front", async () => {
+  const code = "chrome.runtime.openOptionsPage().then(() => 1)"
+  const openOptions = () => browser.ask({ _tag: "RunInWorker", name: "Notes", code })
+  await openOptions()
+  const id = await untilShown("Plain")
+  await open("routes")
+  await openOptions()
+  expect(await untilShown("Plain")).toBe(id)
+  expect((await browser.state()).tabs).toHaveLength(2)
 })
 
 test("the places within an extension's page are in its tab's history", async () => {

@@ -36,7 +36,10 @@ export const runtimeApi = ({ handlers, reload, runInBrowser }: PartitionContext)
     const { options_page: page, options_ui: inner } = extension.manifest
     const path = inner?.page ?? page
     if (path === undefined) throw new Error("Could not create an options page.")
-    tabs.open(new URL(path, `${extension.origin}/`).href, true)
+    const address = new URL(path, `${extension.origin}/`).href
+    const open = tabs.showing(address)
+    if (open) open.select()
+    else tabs.open(address, true)
   },
   "runtime.setUninstallURL": ({ extension }, url: string) => {
     if (url !== "" && !/^https?:/.test(URL.parse(url)?.protocol ?? "")) throw new Error(`Invalid URL: "${url}".`)

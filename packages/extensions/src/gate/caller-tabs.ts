@@ -1,5 +1,6 @@
 import type { ClosedPage } from "@ferrune/engine"
 import { CHROMIUM_PAGE, leadsOutside } from "@ferrune/platform/shared/outside-address.ts"
+import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { handTarget, type Target } from "./injection.ts"
 import { partOf } from "./part.ts"
@@ -40,6 +41,11 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
     /** The one that shows the calling document. */
     own: () => ifAny(around),
     listed: () => tabs.listed.map(hand),
+    /** Wherever in that document. */
+    showing: (address: string) => {
+      const document = withoutFragment(address)
+      return ifAny(tabs.listed.find((tab) => withoutFragment(tabs.urlOf(tab)) === document))
+    },
     /** In the window that the user is in. */
     inFront: () => tabs.inFront.map(hand),
     /** The awake one that the user hasn't looked at for longest. */
