@@ -32,7 +32,7 @@ import { type EarlyScript, EarlyScripts, installsFor } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
 import { beforeFunction } from "./script-text.ts"
 import { addressOfMaker } from "./shown-address.ts"
-import { type Asker, refusalOf, userWorldOf, type World, worldOf } from "./world.ts"
+import { type Asker, hasMessaging, refusalOf, userWorldOf, type World, worldOf } from "./world.ts"
 
 type AnswerContent = (world: World, name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
 
@@ -314,11 +314,6 @@ export class PageWorlds {
   }
 
   #textForUser(extension: LoadedExtension, user: string): string {
-    const { userWorlds } = extension.kept.values
-    const { messaging = false } =
-      userWorlds.find(({ worldId = "" }) => worldId === user) ??
-      userWorlds.find(({ worldId = "" }) => worldId === "") ??
-      {}
     const { nativeId: id, id: storeId, locale, manifest } = extension
     const { manifest_version, name, version } = manifest
     const plain = { manifest: { manifest_version, name, version }, messages: "{}", files: "" }
@@ -328,7 +323,7 @@ export class PageWorlds {
       storeId,
       locale,
       isPrivate: this.#options.isPrivate,
-      forUser: { messaging },
+      forUser: { messaging: hasMessaging(extension, user) },
     }
     return `{ const SETUP = ${literal(setup)}; ${CONTENT_SCRIPT} }`
   }
@@ -360,6 +355,7 @@ export class PageWorlds {
       scripts,
       origin: String(origin),
       user,
+      isMute: user !== undefined && !hasMessaging(extension, user),
       isOwnPage,
       listened: new Set<string>(),
       claimedAt: Number.NEGATIVE_INFINITY,

@@ -8,6 +8,13 @@ export const worldOf = ({ alias }: LoadedExtension): string => `extension ${alia
 /** Scripts of the user are kept apart from the extension's own. */
 export const userWorldOf = ({ alias }: LoadedExtension, name: string): string => `user script ${alias} ${name}`
 
+/** Worlds that the extension didn't configure are as the one without a name. */
+export const hasMessaging = ({ kept }: LoadedExtension, user: string): boolean => {
+  const { userWorlds } = kept.values
+  const find = (name: string) => userWorlds.find(({ worldId = "" }) => worldId === name)
+  return (find(user) ?? find(""))?.messaging ?? false
+}
+
 /** An extension's part in one document. */
 export interface World {
   readonly extension: LoadedExtension
@@ -19,6 +26,8 @@ export interface World {
   readonly origin: string
   /** The name of a world for scripts of the user. */
   readonly user: string | undefined
+  /** Its scripts were given no way to write to the extension, but could find ours. */
+  readonly isMute: boolean
   /** The document is one of the extension's own, in a frame of a web page. */
   readonly isOwnPage: boolean
   /** The events that it listens to. */
@@ -67,8 +76,8 @@ const FOR_CONTENT = [
 ]
 
 /** What a page could make its scripts say is not to be trusted with everything that the extension may do. */
-export const mayCall = ({ user, isOwnPage }: World, name: string): boolean =>
-  isOwnPage || (user === undefined ? FOR_CONTENT : FOR_USER_SCRIPTS).includes(name)
+export const mayCall = ({ user, isMute, isOwnPage }: World, name: string): boolean =>
+  isOwnPage || (!isMute && (user === undefined ? FOR_CONTENT : FOR_USER_SCRIPTS).includes(name))
 
 /** The page itself still speaks to the extension through the world that it began with. */
 const OF_PAGE = /FromPage$|^ports\./
