@@ -176,6 +176,7 @@ const setUp = async () => {
       host_permissions: ["http://127.0.0.1/*"],
       action: {},
       side_panel: { default_path: "panel.html" },
+      web_accessible_resources: [{ resources: ["page.html"], extension_ids: [ID] }],
     },
     {
       "panel.html": `<input style="position: fixed; inset: 0"><script src="panel.js"></script>`,
@@ -622,6 +623,19 @@ test("an extension's page hears nothing from another extension's", async () => {
   await browser.until("the other page", ({ tabs }) => tabs[0]?.title === "Shouting")
   await open("Pages", "hearing.html")
   await eventually(() => told, ["own"])
+})
+
+test("an extension leads a tab to another extension's page only where that is opened to it", async () => {
+  const { extensions } = await browser.until("both", (state) => state.extensions.length === 2)
+  const origin = extensions.find(({ name }) => name === "Neighbour")?.origin
+  const lead = (page: string) => {
+    const code = `chrome.tabs.create({ url: "about:blank" }).then(({ id }) =>
+      chrome.tabs.update(id, { url: "${origin}/${page}" }).then(() => "led", ({ message }) => message))`
+    return vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code }), PATIENCE)
+  }
+  expect([await lead("page.html"), await lead("panel.html")]).toEqual(["led", `Cannot open "${origin}/panel.html".`])
+  await browser.until("the open page", ({ tabs }) => tabs.some(({ title }) => title === "Shouting"))
+  await browser.closeTabs()
 })
 
 test("an extension is told in which frame its menu was opened, unless that shows another page by then", async () => {

@@ -73,6 +73,17 @@ const isOpenTo = ({ manifest }: LoadedExtension, path: string, from: string): bo
       matches.some((pattern) => matchesPattern(pattern, from)),
   )
 
+/** Whether another extension may lead a tab to that page of its own. */
+export const isOpenToExtension = ({ manifest }: LoadedExtension, url: string, { id }: LoadedExtension): boolean => {
+  const path = pathIn(new URL(url).pathname)
+  return (manifest.web_accessible_resources ?? []).some(
+    ({ resources = [], matches = [], extension_ids: ids = [] }) =>
+      path !== undefined &&
+      resources.some((pattern) => matchesPath(pattern, path)) &&
+      (matches.includes("<all_urls>") || ids.includes("*") || ids.includes(id)),
+  )
+}
+
 /**
  * The page that frames all this. Any page around a frame can lead it, and fill one without an address: an extension's page
  * between them vouches for nothing.

@@ -3,6 +3,7 @@ import { leadsOutside } from "@ferrune/platform/shared/outside-address.ts"
 import type { ActionLook } from "../extension/action-state.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { FILE_ADDRESS } from "../files/file-address.ts"
+import { isOpenToExtension } from "../files/web-files.ts"
 import { describeFrame } from "./frame-details.ts"
 import { partOf } from "./part.ts"
 import { tellTab } from "./told-tabs.ts"
@@ -74,8 +75,13 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       else if (page) handlers.removeTab(page)
       else if (row) profile.tabs.close(row.id)
     },
-    /** What only another application opens leaves the page where it is. */
+    /**
+     * What only another application opens leaves the page where it is. Chromium takes every address from our window, so that
+     * other extensions' inner pages are kept here.
+     */
     lead: (url: string): Promise<void> | undefined => {
+      const owner = partition.all().find((other) => other !== extension && other.owns(url))
+      if (owner && !isOpenToExtension(owner, url, extension)) throw new Error(`Cannot open "${url}".`)
       const tab = find()
       const { page } = tab
       const isOutside = leadsOutside(url)
