@@ -68,14 +68,13 @@ const answer = async (request: IncomingMessage, response: ServerResponse, bodies
   response.end(`<!doctype html><title>${path}</title><link rel="icon" href="icon.png">${body}`)
 }
 
-/** The address of a PDF with a sheet for each text. */
-export const pdfOf = (texts: ReadonlyArray<string>): string => {
+/** The address of a PDF with a sheet for each text. Each is one large link, if that leads anywhere. */
+export const pdfOf = (texts: ReadonlyArray<string>, link = ""): string => {
   const [first, later] = [3, 3 + texts.length]
   const sheets = texts.map(
-    (
-      line,
-      nth,
-    ) => `${first + nth} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 600 2000]/Contents ${later + nth} 0 R>> endobj
+    (line, nth) => `${first + nth} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 600 2000]/Contents ${later + nth} 0 R${
+      link && `/Annots[<</Type/Annot/Subtype/Link/Rect[0 0 600 2000]/A<</S/URI/URI(${link})>>>>]`
+    }>> endobj
       ${later + nth} 0 obj <<>> stream\nBT /F 20 Tf 50 1000 Td (${line}) Tj ET\nendstream endobj`,
   )
   const kids = texts.map((_, nth) => `${first + nth} 0 R`).join(" ")
@@ -121,7 +120,7 @@ export const press = async (key: string, modifiers = 0, code = `Key${key.toUpper
   await page.frame?.session.send("Input.dispatchKeyEvent", { type: "keyUp", ...pressed })
 }
 
-const mouse = (type: "mouseMoved" | "mousePressed" | "mouseReleased", more: object = {}) =>
+export const mouse = (type: "mouseMoved" | "mousePressed" | "mouseReleased", more: object = {}) =>
   page.frame?.session.send("Input.dispatchMouseEvent", { type, x: 14, y: 16, ...more })
 
 /** Moves the pointer near the page's top left corner, until it has been noticed there. */

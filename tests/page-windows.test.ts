@@ -1,13 +1,16 @@
-import { type NativePage, runInFrame } from "@ferrune/platform"
+import { setTimeout as wait } from "node:timers/promises"
+import { type NativePage, pdfTextOf, runInFrame } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
 import {
   at,
   CONTROL,
   click,
   FILL,
+  mouse,
   open,
   page,
   pages,
+  pdfOf,
   requests,
   run,
   SHIFT,
@@ -44,6 +47,23 @@ test.each([
   await click(button, keys)
   await eventually(() => asked, [`/linked ${kind}`])
   expect(requests).toEqual(["/page"])
+})
+
+test("a link in a PDF asks for a tab while a key is held down, and else leads the page", async () => {
+  const asked = ownWindows()
+  await page.load(pdfOf(["A link"], at("/linked")))
+  expect(await pdfTextOf(page)).toBe("A link")
+  const clickUntil = (modifiers: number, isDone: () => boolean) =>
+    eventually(async () => {
+      for (const type of ["mouseMoved", "mousePressed", "mouseReleased"] as const)
+        await mouse(type, { x: 400, y: 300, button: "left", clickCount: 1, modifiers })
+      await wait(500)
+      return isDone()
+    }, true)
+  await clickUntil(CONTROL, () => asked.includes("/linked BackgroundTab"))
+  await clickUntil(CONTROL | SHIFT, () => asked.includes("/linked ForegroundTab"))
+  expect(requests).toEqual([])
+  await clickUntil(0, () => page.title === "/linked")
 })
 
 test("a link clicked with Shift loads in a window of its own", async () => {

@@ -33,6 +33,7 @@ import { HangWatch } from "./running/hang-watch.ts"
 import type { Doing } from "./running/last-act.ts"
 import { hearPage, takeKey } from "./scripts/page-messages.ts"
 import { driverScript, type PageScript } from "./scripts/page-scripts.ts"
+import { followPdfLinks, isPdf } from "./text/pdf.ts"
 import { Spelling } from "./text/spelling.ts"
 import { Turns } from "./turns.ts"
 import { DeveloperTools } from "./windows/developer-tools.ts"
@@ -316,6 +317,7 @@ export class Pages extends Emitter<PagesEvents> {
     frame.tree.on("navigated", ({ frame: inner }) => {
       // Once the page's history has it.
       if (inner === frame.tree.main) queueMicrotask(() => this.#cover(page, frame))
+      if (isPdf(inner)) followPdfLinks(inner)
     })
     this.requests.watch(page, frame)
     this.#groups.enter(frame)

@@ -11,6 +11,7 @@ export const COVER_SCRIPT = await textOf("covering.ts")
 /** What few documents need comes when they need it. */
 export const MARKS_SCRIPT = await textOf("find/mark-matches.ts")
 export const PDF_MARKS_SCRIPT = await textOf("find/pdf-marks.ts")
+export const PDF_LINKS_SCRIPT = await textOf<typeof import("../../in-page/driver/pdf-links.ts")>("pdf-links.ts")
 export const SUGGESTIONS_SCRIPT = await textOf("suggestions.ts")
 export const NARROWING_SCRIPT = await textOf("narrowing.ts")
 export const PICTURE_SCRIPT = await textOf<typeof import("../../in-page/driver/drawn-picture.ts")>("drawn-picture.ts")

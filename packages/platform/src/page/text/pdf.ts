@@ -1,14 +1,27 @@
 import { setTimeout } from "node:timers/promises"
+import { callOf } from "../../script-call.ts"
+import { unlessGone } from "../../unless-gone.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
-import { PDF_MARKS_SCRIPT } from "../scripts/document-scripts.ts"
-import { runInFrame } from "../scripts/frame-scripts.ts"
+import { PDF_LINKS_SCRIPT, PDF_MARKS_SCRIPT } from "../scripts/document-scripts.ts"
+import { runInFrame, runIsolated } from "../scripts/frame-scripts.ts"
+import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 
 const VIEWER = "chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/"
 const LOADS_WITHIN_MS = 10_000
 const CHECK_MS = 50
 
 export const isPdf = ({ url }: PageFrame): boolean => url.startsWith(VIEWER)
+
+/** Its links lead the page, and open tabs, as those of any document do. */
+export const followPdfLinks = (frame: PageFrame): void => {
+  void unlessGone(
+    Promise.all([
+      runIsolated(frame, DRIVER_WORLD, callOf(PDF_LINKS_SCRIPT, "clickLinks")),
+      runInFrame(frame, callOf(PDF_LINKS_SCRIPT, "takeLinks")),
+    ]),
+  )
+}
 
 /** Calls a function of our script in Chromium's viewer. */
 export const askPdf = (frame: PageFrame, call: string): Promise<unknown> =>
