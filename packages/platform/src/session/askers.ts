@@ -1,5 +1,6 @@
 import type { PageFrame } from "../page/frames/frame-tree.ts"
 import type { NativePage } from "../page/page.ts"
+import { withoutViewer } from "../page/text/pdf.ts"
 import type { NativePermissionCheck, NativePermissionRequest } from "./session.ts"
 
 export type Asker = Pick<NativePermissionRequest, "page" | "url" | "isMainFrame">
@@ -17,7 +18,8 @@ export const originOf = (url: string): string => URL.parse(url)?.origin ?? "null
 export const isBlank = ({ url }: PageFrame): boolean => url === "" || url.startsWith("about:")
 
 /** A frame without an address of its own speaks for the one that made it. */
-export const askerOf = (page: NativePage, frame: PageFrame): Asker => {
+export const askerOf = (page: NativePage, asking: PageFrame): Asker => {
+  const frame = withoutViewer(asking, page.frame?.tree)
   let asker: PageFrame | undefined = frame
   while (asker && isBlank(asker))
     asker = asker.parentId === undefined ? undefined : page.frame?.tree.get(asker.parentId)

@@ -8,7 +8,9 @@ const FOLLOWED = "ferrunefollowed"
  */
 export const takeLinks = (): void => {
   const follow = (href: string, keys: Keys = {}): void => {
-    const link = Object.assign(document.createElement("a"), { href, target: "_top" })
+    // Only the document that goes there itself notices that an address is for another application.
+    const target = href.startsWith("mailto:") ? "_self" : "_top"
+    const link = Object.assign(document.createElement("a"), { href, target, rel: "noreferrer" })
     document.body.append(link)
     link.dispatchEvent(new MouseEvent(FOLLOWED, { bubbles: true, ...keys }))
     link.remove()

@@ -1,7 +1,7 @@
 import { setTimeout } from "node:timers/promises"
 import { callOf } from "../../script-call.ts"
 import { unlessGone } from "../../unless-gone.ts"
-import type { PageFrame } from "../frames/frame-tree.ts"
+import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
 import type { NativePage } from "../page.ts"
 import { PDF_LINKS_SCRIPT, PDF_MARKS_SCRIPT } from "../scripts/document-scripts.ts"
 import { runInFrame, runIsolated } from "../scripts/frame-scripts.ts"
@@ -12,6 +12,10 @@ const LOADS_WITHIN_MS = 10_000
 const CHECK_MS = 50
 
 export const isPdf = ({ url }: PageFrame): boolean => url.startsWith(VIEWER)
+
+/** The frame that speaks for this one: to others, a viewer is the file that it shows. */
+export const withoutViewer = (frame: PageFrame, tree: FrameTree | undefined): PageFrame =>
+  (isPdf(frame) && tree?.get(frame.parentId ?? "")) || frame
 
 /** Its links lead the page, and open tabs, as those of any document do. */
 export const followPdfLinks = (frame: PageFrame): void => {

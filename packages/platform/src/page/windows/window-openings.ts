@@ -1,7 +1,7 @@
 import { setTimeout } from "node:timers/promises"
 import type { DevToolsSession } from "../../devtools.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
-import { isPdf } from "../text/pdf.ts"
+import { withoutViewer } from "../text/pdf.ts"
 
 const MAX_REMEMBERED = 50
 const PATIENCE_MS = 10_000
@@ -92,10 +92,9 @@ export class WindowOpenings {
       if (!frame || disposition === "currentTab") return
       const judge = async () => {
         const referrerPolicy = await tree.ask(frame, "takeClick", undefined, CLICK_PATIENCE_MS)
-        if (typeof referrerPolicy !== "string") return undefined
-        // No document can stand in for Chromium's viewer.
-        if (isPdf(frame)) return { clickedIn: tree.get(frame.parentId ?? ""), referrerPolicy: "no-referrer" }
-        return { clickedIn: frame, referrerPolicy }
+        return typeof referrerPolicy === "string"
+          ? { clickedIn: withoutViewer(frame, tree), referrerPolicy }
+          : undefined
       }
       this.#remember({ url, judge })
     })
