@@ -116,7 +116,10 @@ const setUp = async () => {
       "pictures.js": `onload = () => {
         const addresses = ["${at("picture")}", "${at("picture").replace("127.0.0.1", "localhost")}"]
         const pictures = addresses.map((src) => document.body.appendChild(Object.assign(new Image(), { src })))
-        ${telling("pictures.map((picture) => picture.naturalWidth)")}
+        let sent
+        const hear = ({ type, message }) => { sent = type ?? message }
+        fetch(addresses[1], { mode: "no-cors" }).then(hear, hear)
+        ${telling("[...pictures.map((picture) => picture.naturalWidth), sent]")}
       }`,
       "notes.html": `<title>Notes</title><textarea style="position: fixed; inset: 0; width: 100%; height: 100%"></textarea>`,
       "menus.html": `<title>Menus</title>
@@ -516,10 +519,10 @@ test("no page of an extension leads the keyboard away from what the user types i
   await eventually(() => told, "abc")
 })
 
-test("an extension's page shows pictures also of sites that it may not reach, and beside a blank frame", async () => {
+test("an extension's page shows pictures of sites that it may not reach, also beside a blank frame, and sends something there", async () => {
   const create = `chrome.tabs.create({ url: "pictures.html" }).then(() => "")`
   await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
-  await eventually(() => told, [9, 9])
+  await eventually(() => told, [9, 9, "opaque"])
 })
 
 test("a side panel that was clicked gets nothing of what is typed into the page beside it", async () => {

@@ -6,7 +6,7 @@ import { unlessGone } from "../unless-gone.ts"
 import { NARROWED_SCRIPT } from "./document-scripts.ts"
 import { type ForeignPictures, foreignPictures } from "./foreign-pictures.ts"
 import { SandboxEscapes } from "./sandbox-escapes.ts"
-import { fulfill, isStillAsked, showFromWeb } from "./served-answer.ts"
+import { fulfill, handOn, isStillAsked, showFromWeb } from "./served-answer.ts"
 
 /** Chromium names the origin where a document of another one posts something. */
 export type SchemeHandler = (request: UiRequest, origin?: string) => Promise<WebAnswer>
@@ -44,6 +44,9 @@ const OUTSIDE = (["Image", "Font", "Media", "Stylesheet"] as const).map((resourc
   urlPattern: "http*://*",
   resourceType,
 }))
+
+/** What their scripts fetch is looked at when its answer has come. */
+const FETCHED = { urlPattern: "http*://*", resourceType: "XHR", requestStage: "Response" } as const
 
 /** The addresses that the application serves to its own interface documents, and to nothing else. */
 export interface FramedDocument {
@@ -112,9 +115,11 @@ export class Schemes {
         audience === (isAskedByInterface(paused, session) ? "Interface" : "Foreign") &&
         (paused.resourceType !== "Document" || this.#isFrameable(url))
       const hasCome = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined
-      const answered = hasCome
-        ? showFromWeb(session, paused, foreignPictures(devtools))
-        : this.#answer(session, paused, mayLoad, foreignPictures(devtools))
+      const review = () =>
+        paused.resourceType === "Image"
+          ? showFromWeb(session, paused, foreignPictures(devtools))
+          : handOn(session, paused)
+      const answered = hasCome ? review() : this.#answer(session, paused, mayLoad, foreignPictures(devtools))
       answered.catch((cause: unknown) => {
         // A document takes back its request for a picture that it no longer shows.
         const isWithdrawn = cause instanceof Error && cause.message.includes("Invalid InterceptionId")
@@ -166,7 +171,7 @@ export class Schemes {
   async #watchFrame(devtools: DevTools, session: DevToolsSession, check: AskerCheck): Promise<void> {
     try {
       await Promise.all([
-        this.#watch(devtools, session, check, OUTSIDE),
+        this.#watch(devtools, session, check, [...OUTSIDE, FETCHED]),
         session.send("Page.enable"),
         session.send("Page.addScriptToEvaluateOnNewDocument", {
           source: NARROWED_SCRIPT,

@@ -24,6 +24,19 @@ export const fulfill = async (session: DevToolsSession, requestId: string, answe
   })
 }
 
+/**
+ * The answer to a document's script. Where that may not read it, the window's policy, which its frames share, has the request fail
+ * though it was answered: then the script gets an empty one, of which it can't read anything either.
+ */
+export const handOn = async (
+  session: DevToolsSession,
+  { requestId, responseErrorReason }: Protocol.Fetch.RequestPausedEvent,
+): Promise<void> => {
+  const isUnreadable = responseErrorReason === "BlockedByResponse"
+  if (isUnreadable) await fulfill(session, requestId, answerWith(null))
+  else await session.send("Fetch.continueRequest", { requestId })
+}
+
 /** Chromium doesn't tell when a document takes a paused request back, but knows what still stands. */
 export const isStillAsked = async (session: DevToolsSession, requestId: string): Promise<boolean> => {
   const failure = await session.send("Fetch.getResponseBody", { requestId }).catch((cause: unknown) => cause)
