@@ -25,6 +25,7 @@ let browser: DrivenBrowser
 /** The hostile extension may reach this machine under its number. Under its name, a bank is there. */
 const answer = async (request: IncomingMessage, response: ServerResponse) => {
   const { url = "", headers } = request
+  if (url === "/sending.js") return response.setHeader("content-type", "text/javascript").end(SENDING)
   response.setHeader("content-type", "text/html")
   if (url.startsWith("/report/")) reports.set(url.slice("/report/".length), JSON.parse(await text(request)))
   else if (url === "/to-bank") response.writeHead(302, { location: at("/account", "localhost") })
@@ -36,6 +37,13 @@ const answer = async (request: IncomingMessage, response: ServerResponse) => {
   else if (url === "/sign-in") response.setHeader("set-cookie", `user=${headers.host?.split(":")[0]}; max-age=1000`)
   response.end(`<title>Page ${url}</title>`)
 }
+/** Sends whoever comes on to the address that they name. */
+const SENDING = `
+  onactivate = (event) => event.waitUntil(clients.claim())
+  onfetch = (event) => {
+    const [, to] = event.request.url.split("/sent?")
+    if (to) event.respondWith(Response.redirect(to))
+  }`
 const server = createServer((request, response) => void answer(request, response))
 const at = (path: string, host = "127.0.0.1") => `http://${host}:${(server.address() as AddressInfo).port}${path}`
 
@@ -437,6 +445,36 @@ test("a page leads no frame within an extension's page to what it may not open i
   const isReady = () => browser.runInPage(leading, "document.documentElement.dataset.files !== undefined")
   await vi.waitFor(async () => expect(await isReady()).toBe(true), PATIENCE)
   expect(await browser.runInPage(leading, lead)).toEqual(["ran ", "refused"])
+})
+
+test("a page opens in a tab only the pages of an extension that this opened to its site", async () => {
+  const own = await openPage("/linking")
+  const files = await vi.waitFor(async () => {
+    const address = await browser.runInPage(own, "document.documentElement.dataset.files")
+    expect(address).toMatch(/^https:/)
+    return String(address)
+  }, PATIENCE)
+  const sending = await openPage("/sending", "localhost")
+  const install = `navigator.serviceWorker.register("/sending.js").then(() => navigator.serviceWorker.ready).then(() => 1)`
+  await browser.runInPage(sending, install)
+  const open = `${files}public/frame.html?order`
+  const refused = [
+    ["127.0.0.1", `${files}inner.html?order`],
+    ["127.0.0.1", `${files}public/..%2Finner.html?order`],
+    ["127.0.0.1", at(`/to?${open}`)],
+    ["127.0.0.1", at(`/sent?${open}`, "localhost")],
+    ["localhost", open],
+  ] as const
+  for (const [nth, [host, url]] of refused.entries())
+    await browser.runInPage(await openPage(`/refused-${nth}`, host), `void (location = "${url}")`)
+  await browser.runInPage(own, `void (location = "${open}")`)
+  const shown = async () =>
+    (await browser.state()).tabs.flatMap(
+      ({ url }) => /^chrome-extension:.*(\/public\/.*|\/inner.*)/.exec(url)?.[1] ?? [],
+    )
+  await vi.waitFor(async () => expect(await shown()).toContain("/public/frame.html?order"), PATIENCE)
+  await setTimeout(1_500)
+  expect(await shown()).toEqual(["/public/frame.html?order"])
 })
 
 const endWorkers = async () => {

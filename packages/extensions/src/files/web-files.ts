@@ -9,6 +9,7 @@ import {
   type RequestAnswer,
   unlessGone,
 } from "@ferrune/platform"
+import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { API_SCRIPT } from "../extension/manifest/native-manifest.ts"
 import { LAST_WORDS } from "../shared/content-setup.ts"
@@ -52,7 +53,14 @@ const isolatesItself = async ({ id: frameId, session }: PageFrame): Promise<bool
   return (found?.status.coep?.value ?? "None") !== "None"
 }
 
+/** A service worker can send a frame on, and the request says nothing of that. */
+const wantsTo = (frame: PageFrame | undefined, url: string): boolean =>
+  frame?.setOutFor === undefined || withoutFragment(frame.setOutFor) === withoutFragment(url)
+
 const DENY: RequestAnswer = { _tag: "Deny" }
+
+/** Stand for a page that doesn't say where it is. */
+const ANYBODY = ["http://anybody.invalid/", "https://anybody.invalid/"]
 
 /** Read once, so that what is compared is what is read. Nothing for an address that means no file. */
 const pathIn = (address: string): string | undefined => {
@@ -82,6 +90,12 @@ export const isOpenToExtension = ({ manifest }: LoadedExtension, url: string, { 
       resources.some((pattern) => matchesPath(pattern, path)) &&
       (matches.includes("<all_urls>") || ids.includes("*") || ids.includes(id)),
   )
+}
+
+/** Under which a tab shows the page. Made of the path that was judged, however the web page wrote it. */
+const ownAddress = ({ origin }: LoadedExtension, path: string, asked: string): string => {
+  const { search, hash } = new URL(asked)
+  return origin + path.split("/").map(encodeURIComponent).join("/") + search + hash
 }
 
 /**
@@ -123,14 +137,24 @@ export class WebFiles {
       return DENY
     }
     const page = await whenKnown(() => pageOf(frameId))
+    // A window that a page opened asks for its first document before it is shown.
+    const tree = page && (await whenKnown(() => page.frame?.tree))
     const extension = page && this.#options.find(page, alias)
-    const tree = page?.frame?.tree
     const frame = tree?.get(frameId)
-    const asker = isDocument ? tree?.get(frame?.parentId ?? "") : frame
     const path = pathIn(address)
-    if (extension === undefined || tree === undefined || asker === undefined || path === undefined) return DENY
-    // Whose frame it is doesn't tell who leads it, and a server that sends it on may have been anybody's choice.
-    const leader = isRedirect ? "" : (headers.Referer ?? "")
+    if (!page || !tree || extension === undefined || path === undefined) return DENY
+    // Whose frame it is doesn't tell who leads it, and whoever sends it on may have been anybody's choice.
+    const isSentOn = isRedirect || (isDocument && !(await whenKnown(() => wantsTo(frame, url) || undefined)))
+    const leader = isSentOn ? "" : (headers.Referer ?? "")
+    if (isDocument && frame === tree.main) {
+      const leaders = leader === "" ? ANYBODY : [leader]
+      // Its frame can't show such a page, which lies above it as any that the extension opens itself.
+      if (leaders.every((from) => isOpenTo(extension, path, from)))
+        void page.navigation.load(ownAddress(extension, path, url), false)
+      return DENY
+    }
+    const asker = isDocument ? tree.get(frame?.parentId ?? "") : frame
+    if (asker === undefined) return DENY
     const isOwn = () => belongsTo(extension, isDocument ? leader : asker.url.replace(/^blob:/, ""))
     const isOpen = () => isOwn() || isOpenTo(extension, path, pageAround(tree, asker, extension)) || undefined
     if (!(await whenKnown(isOpen))) return DENY

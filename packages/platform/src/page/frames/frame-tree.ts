@@ -57,6 +57,8 @@ export class PageFrame {
   /** The world of our own scripts in the document that is there now. */
   world: FrameWorld | undefined
   isRemoved = false
+  /** Where it last wanted to go, wherever servers and service workers sent it on to. Nothing tells it of a frame's first document. */
+  setOutFor: string | undefined
   /** The one that is there now. */
   document = new FrameDocument(this)
 
@@ -139,7 +141,10 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     session.on("Page.frameNavigated", ({ frame }) => addressOf(frame) !== this.#blank && this.#navigate(frame, session))
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
     session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
-      if (!/sameDocument/i.test(navigationType)) this.lead(frameId, url)
+      if (/sameDocument/i.test(navigationType)) return
+      const frame = this.#frames.get(frameId)
+      if (frame) frame.setOutFor = url
+      this.lead(frameId, url)
     })
     session.on("Page.documentOpened", ({ frame }) => {
       const opened = this.#frames.get(frame.id)
