@@ -579,7 +579,28 @@ test("an extension's page in a web page's frame knows its tab, and asks other si
   await vi.waitFor(async () => expect(await asked()).toEqual(["Page /strict", 200, "Page /asked", requested]), PATIENCE)
 })
 
+test("what an extension hears of a frame's request leads to that frame, however many others there are", async () => {
+  const tab = await openPage("/framing")
+  const listen = `chrome.webRequest.onCompleted.addListener(async ({ tabId, frameId, url }) => {
+    await new Promise((done) => setTimeout(done, 500))
+    const target = { tabId, frameIds: [frameId] }
+    const [found] = await chrome.scripting.executeScript({ target, func: () => location.href }).catch(({ message }) => [{ result: message }])
+    framed.push([url, found.result])
+  }, { urls: ["<all_urls>"], types: ["sub_frame"] })`
+  await inWorker("Filler", `void (globalThis.framed = [], ${listen})`)
+  // Their addresses come in another order than they do, and the first stay blank.
+  const add = `(() => {
+    const frames = Array.from({ length: 6 }, () => document.body.appendChild(document.createElement("iframe")))
+    frames[5].style.display = "none"
+    frames.slice(2).reverse().forEach((frame, index) => setTimeout(() => { frame.src = "/inner?" + index }, 50 * index))
+  })()`
+  await browser.runInPage(tab, add)
+  const expected = [0, 1, 2, 3].map((index) => [at(`/inner?${index}`), at(`/inner?${index}`)])
+  await eventually(async () => ((await inWorker("Filler", "framed")) as Array<unknown>).toSorted(), expected)
+})
+
 test("a tab loads once an extension that leads it on has its answer", async () => {
+  await openPage("/led")
   const found = await inWorker(
     "Filler",
     `(async () => {

@@ -163,11 +163,11 @@ export const TABS_API: ApiFunctions = {
     tab.sleep()
     return tab.tell()
   },
-  "tabs.goBack": ({ tabs }, id?: number) => {
-    if (!tabs.named(id).step(-1)) throw new Error("Cannot find a previous page in history.")
+  "tabs.goBack": async ({ tabs }, id?: number) => {
+    if (!(await tabs.named(id).step(-1))) throw new Error("Cannot find a previous page in history.")
   },
-  "tabs.goForward": ({ tabs }, id?: number) => {
-    if (!tabs.named(id).step(1)) throw new Error("Cannot find a next page in history.")
+  "tabs.goForward": async ({ tabs }, id?: number) => {
+    if (!(await tabs.named(id).step(1))) throw new Error("Cannot find a next page in history.")
   },
   "tabs.highlight": (caller, { tabs: places, windowId }: { tabs: Ids; windowId?: number }) => {
     const { tabs } = caller

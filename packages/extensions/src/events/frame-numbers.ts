@@ -1,41 +1,70 @@
-import type { NativePage, PageFrame } from "@ferrune/platform"
+import { randomUUID } from "node:crypto"
+import { setTimeout as wait } from "node:timers/promises"
+import { DRIVER_WORLD, type NativePage, type PageFrame, runIsolated } from "@ferrune/platform"
 import type { PageWorlds } from "../content/page-worlds.ts"
 
-interface Place {
-  readonly page: NativePage
+interface Numbers {
   readonly frameId: number
   readonly parentFrameId: number
-  /** What the frame shows, or is about to show. */
-  readonly shown: string
 }
 
-/** What hears of requests has Chromium's numbers for frames; everything else that extensions use has ours. */
+const TOP: Numbers = { frameId: 0, parentFrameId: -1 }
+const NONE: Numbers = { frameId: -1, parentFrameId: -1 }
+/** A frame may show its next document before its mark is read. */
+const TRIES = 3
+/** Its process may hang. */
+const ANSWERS_WITHIN_MS = 1_000
+
+const hasMark = (frame: PageFrame, mark: string): Promise<boolean> => {
+  const code = `getComputedStyle(document.documentElement).getPropertyValue(${JSON.stringify(mark)})`
+  return runIsolated(frame, DRIVER_WORLD, code).then(Boolean, () => false)
+}
+
+/**
+ * What hears of requests has Chromium's numbers for frames; everything else that extensions use has ours. Chromium tells nobody
+ * which is which, but marks a frame that is named by its number. A guess could lead a password to another site.
+ */
 export class FrameNumbers {
   readonly #worlds: PageWorlds
-  readonly #known = new WeakMap<NativePage, Map<number, PageFrame>>()
+  readonly #known = new WeakMap<NativePage, Map<number, Numbers>>()
 
   constructor(worlds: PageWorlds) {
     this.#worlds = worlds
   }
 
-  of({ page, frameId, parentFrameId, shown }: Place): { readonly frameId: number; readonly parentFrameId: number } {
-    if (frameId === 0) return { frameId: 0, parentFrameId: -1 }
-    const frame = this.#find(page, frameId, shown)
-    const parent = parentFrameId === 0 ? page.frame?.tree.main : page.frame?.tree.get(frame?.parentId ?? "")
-    const numberOf = (one: PageFrame | undefined) => (one ? this.#worlds.frameIdOf(page, one) : -1)
-    return { frameId: numberOf(frame), parentFrameId: numberOf(parent) }
+  /** Nothing until it was looked for. */
+  of(page: NativePage, number: number): Numbers | undefined {
+    if (number <= 0) return number === 0 ? TOP : NONE
+    return this.#known.get(page)?.get(number)
   }
 
-  /** Nothing but their address and their order tells which is which. */
-  #find(page: NativePage, number: number, shown: string): PageFrame | undefined {
-    const known = this.#known.get(page) ?? new Map<number, PageFrame>()
-    this.#known.set(page, known)
-    const found = known.get(number)
-    if (found && !found.isRemoved) return found
-    const taken = new Set(known.values())
-    const free = page.frame?.tree.all.filter((frame) => frame !== page.frame?.tree.main && !taken.has(frame)) ?? []
-    const frame = free.find(({ url }) => url === shown) ?? free.find(({ url }) => !/^https?:/.test(url)) ?? free[0]
-    if (frame) known.set(number, frame)
-    return frame
+  async find(page: NativePage, number: number): Promise<Numbers> {
+    for (let tries = 0; tries < TRIES; tries++) {
+      const late = wait(ANSWERS_WITHIN_MS, undefined, { ref: false })
+      const frame = await Promise.race([this.#findMarked(page, number), late])
+      if (frame === "Gone") break
+      if (frame) return this.#keep(page, number, frame)
+    }
+    return NONE
+  }
+
+  async #findMarked(page: NativePage, number: number): Promise<PageFrame | "Gone" | undefined> {
+    const mark = `--${randomUUID()}`
+    const isMarked = await page.frame?.call("markFrame", { number, mark }).catch(() => false)
+    const tree = page.frame?.tree
+    if (!isMarked || tree === undefined) return "Gone"
+    const frames = tree.all.filter((frame) => frame !== tree.main)
+    const marked = await Promise.all(frames.map((frame) => hasMark(frame, mark)))
+    return frames[marked.indexOf(true)]
+  }
+
+  #keep(page: NativePage, number: number, frame: PageFrame): Numbers {
+    const parent = page.frame?.tree.get(frame.parentId ?? "")
+    const numbers = {
+      frameId: this.#worlds.frameIdOf(page, frame),
+      parentFrameId: parent ? this.#worlds.frameIdOf(page, parent) : -1,
+    }
+    this.#known.set(page, (this.#known.get(page) ?? new Map()).set(number, numbers))
+    return numbers
   }
 }

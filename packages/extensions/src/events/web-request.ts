@@ -1,4 +1,4 @@
-import type { RequestListener, RequestNews, RequestWatch, SignInAnswer } from "@ferrune/platform"
+import type { NativePage, RequestListener, RequestNews, RequestWatch, SignInAnswer } from "@ferrune/platform"
 import type { ApiFunctions } from "../api/api.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { WholePartition } from "../gate/whole-partition.ts"
@@ -43,13 +43,11 @@ const headerName = (name: string): string =>
 const headerList = (headers: ReadonlyArray<readonly [string, string]>) =>
   headers.map(([name, value]) => ({ name: headerName(name), value }))
 
-const detailsOf = (news: RequestNews, frames: FrameNumbers): object => {
+const detailsOf = (news: RequestNews, numbers: object): object => {
   const { page, extensions: _, event: __, asker, doubts: ___, requestHeaders, responseHeaders, auth, ...plain } = news
-  const shown = news.type === "sub_frame" ? news.url : asker
-  const { frameId, parentFrameId } = news
   return {
     ...plain,
-    ...frames.of({ page, frameId, parentFrameId, shown }),
+    ...numbers,
     ...auth,
     tabId: page.tabId,
     frameType: news.frameId === 0 ? "outermost_frame" : "sub_frame",
@@ -80,15 +78,40 @@ export const makeWebRequests = (
     extension.reaches(url) &&
     (type === "main_frame" || [asker, ...doubts].every((one) => one === "" || extension.reaches(one)))
 
-  const close = requests.on("seen", (seen) => {
-    const own = seen.filter(({ page }) => page.partition === session.partition)
-    if (own.length === 0) return
-    const described = own.map((news) => ({ news, details: detailsOf(news, frames) }))
+  const tell = (seen: ReadonlyArray<readonly [RequestNews, object]>) => {
+    const described = seen.map(([news, numbers]) => ({ news, details: detailsOf(news, numbers) }))
     for (const extension of all()) {
       const events = described
         .filter(({ news }) => news.extensions.includes(extension.nativeId) && maySee(extension, news))
         .map(({ news, details }) => ({ name: `webRequest.${NAMES.get(news.event)}`, args: [details] }))
       if (events.length > 0) extension.tellAll(events)
+    }
+  }
+
+  /** What is known of a page's requests comes after what is still looked into. */
+  const looking = new WeakMap<NativePage, Promise<void>>()
+  const look = async (page: NativePage, seen: ReadonlyArray<RequestNews>) => {
+    const found: Array<readonly [RequestNews, object]> = []
+    for (const news of seen)
+      found.push([news, frames.of(page, news.frameId) ?? (await frames.find(page, news.frameId))])
+    tell(found)
+  }
+
+  const close = requests.on("seen", (seen) => {
+    const own = seen.filter(({ page }) => page.partition === session.partition)
+    for (const [page, news] of Map.groupBy(own, ({ page }) => page)) {
+      const known = news.flatMap((one) => {
+        const numbers = frames.of(page, one.frameId)
+        return numbers ? [[one, numbers] as const] : []
+      })
+      const before = looking.get(page)
+      if (before === undefined && known.length === news.length) {
+        tell(known)
+        continue
+      }
+      const next = Promise.resolve(before).then(() => look(page, news))
+      looking.set(page, next)
+      void next.finally(() => looking.get(page) === next && looking.delete(page))
     }
   })
 

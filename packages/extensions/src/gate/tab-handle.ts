@@ -91,13 +91,15 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       return started
     },
     /** False when the history ends there. */
-    step: (delta: -1 | 1): boolean => {
+    step: async (delta: -1 | 1): Promise<boolean> => {
       const page = awake()
       const { index, entries } = page.history
       if (entries[index + delta] === undefined) return false
       const { row } = find()
       if (row) profile.tabs.holdPlace(row.id)
+      const started = whenStarted(page)
       page.step(delta, false)
+      await started
       return true
     },
     reload: (ignoringCache?: boolean): Promise<void> | undefined => {

@@ -26,6 +26,15 @@ export interface NewWindow {
   readonly discard: () => void
 }
 
+interface StyleDetails {
+  readonly code: string
+  readonly cssOrigin?: "user"
+  readonly runAt?: "document_start"
+  /** By Chromium's own number, which nothing else here knows. */
+  readonly frameId?: number
+  readonly matchAboutBlank?: boolean
+}
+
 export interface ControlledFrame extends HTMLElement {
   partition: string
   src: string
@@ -33,7 +42,7 @@ export interface ControlledFrame extends HTMLElement {
   readonly reload: () => void
   readonly stop: () => void
   readonly print: () => void
-  readonly insertCSS: (details: { code: string; cssOrigin?: "user"; runAt?: "document_start" }) => Promise<unknown>
+  readonly insertCSS: (details: StyleDetails) => Promise<unknown>
   readonly executeScript: (details: { code: string }) => Promise<unknown>
   readonly addContentScripts: (scripts: ReadonlyArray<object>) => Promise<void>
   readonly captureVisibleRegion: (options: Picture) => Promise<string>
@@ -345,6 +354,22 @@ const insertUserStyle = async ({ frame, code, origin }: UserStyle): Promise<bool
   )
 }
 
+interface FrameMark {
+  readonly frame: string
+  readonly number: number
+  /** The name of a property that the document's root has from then on. */
+  readonly mark: string
+}
+
+/** Shows which of the page's frames has that number. False when none has. */
+const markFrame = ({ frame, number, mark }: FrameMark): Promise<boolean> =>
+  frameOf(frame)
+    .insertCSS({ code: `:root { ${mark}: 1 }`, frameId: number, matchAboutBlank: true, runAt: "document_start" })
+    .then(
+      () => true,
+      () => false,
+    )
+
 /** Who has the keyboard in this window, when a shortcut is pressed. */
 type KeyboardHolder = "Modal" | "Interface" | "Guest" | { readonly frame: string }
 
@@ -410,6 +435,7 @@ export const functions = register({
   "pages.reveal": reveal,
   "pages.picture": ({ frame, ...picture }: { frame: string } & Picture) => frameOf(frame).captureVisibleRegion(picture),
   "pages.insertUserStyle": insertUserStyle,
+  "pages.markFrame": markFrame,
   "pages.stop": ({ frame }: { frame: string }) => frameOf(frame).stop(),
   "pages.reload": ({ frame }: { frame: string }) => frameOf(frame).reload(),
   "pages.ping": ping,
