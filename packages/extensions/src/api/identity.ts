@@ -16,6 +16,8 @@ interface Flow {
 }
 
 const QUIET_MS = 10_000
+/** Nobody sees such a page, nor can close it. */
+const LONGEST_QUIET_MS = 60_000
 
 /** Where a service sends the user back to, under the id that the service knows. No server is there. */
 const isReturn = ({ id }: LoadedExtension, url: string): boolean => URL.parse(url)?.host === `${id}.chromiumapp.org`
@@ -41,7 +43,7 @@ export const makeIdentity = () => {
   const unseen = ({ tabs }: Caller, url: string, details: Omit<Details, "url">): Place => {
     const { timeoutMsForNonInteractive: patience = QUIET_MS, abortOnLoadForNonInteractive: isBrief = true } = details
     const { loaded, ...page } = tabs.openUnseen(url)
-    const isOver = wait(patience, undefined, { ref: false })
+    const isOver = wait(Math.min(patience, LONGEST_QUIET_MS), undefined, { ref: false })
     const failed = Promise.race([isOver, ...(isBrief ? [loaded] : [])]).then(() => "User interaction required.")
     return { ...page, failed }
   }
