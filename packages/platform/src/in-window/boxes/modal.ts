@@ -39,7 +39,6 @@ export const focusedElement = (): Element | null => {
 }
 
 export const focus = (element: Element | null | undefined): void => {
-  if (element && element === turnedTo()) returnThere()
   const own = element?.ownerDocument.defaultView
   // A page that only seems to have the keyboard would not take it.
   if (element === document.activeElement && element !== focusedView()) (element as HTMLElement).blur()
@@ -156,7 +155,9 @@ export const createModal = (className: string): HTMLDialogElement => {
   })
   // It counts as open until it has given the keyboard back: an element that took that before would lose it again.
   dialog.addEventListener("close", () => {
-    if (--openCount === 0) focus(next)
+    if (--openCount > 0) return
+    returnThere()
+    focus(next)
   })
   return dialog
 }

@@ -2,12 +2,11 @@ import { focus, focusAgain, focusedElement, focusModal, hasModal, viewGivenKeybo
 import { loadedDocument } from "../documents.ts"
 import { frames, hasHadTurn } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
-import { arriveIn, hasLeft, isExpected, noteLeaving, tabOut, turnedTo, turnTo } from "./turned.ts"
+import { arriveIn, hasLeft, noteLeaving, returnThere, tabOut, turnedTo, turnTo } from "./turned.ts"
 import { begin, isFieldAwaited } from "./type-ahead.ts"
 
 const TELLS_WITHIN_MS = 2_000
-/** For a frame to which the keyboard was just led: what is typed there waits meanwhile. */
-const SHORT_PATIENCE_MS = 300
+const POPUP_PATIENCE_MS = 300
 
 /** What last had the keyboard in this window's own documents. */
 let last: HTMLElement | undefined
@@ -66,14 +65,20 @@ const isTurnedTo = (name: string, frame = guest()): boolean =>
 
 /**
  * Settles when all shown pages have told where the user pressed. One that hangs can't, though it has the keyboard as soon as it is
- * pressed: so that counts as pressed, if the keyboard has been elsewhere at all. A page could hang on purpose.
+ * pressed: so that counts as pressed, if the keyboard has left the frame at all. A page could hang on purpose.
  */
 const whenTold = async ({ guest: name, since }: Omit<Arrival, "page">): Promise<void> => {
-  const patience = isTurnedTo(name) && isExpected(name, since) ? SHORT_PATIENCE_MS : TELLS_WITHIN_MS
+  const isRight = isTurnedTo(name)
+  const isLeft = isRight && hasLeft(name, since)
+  // It closes as soon as the user turns elsewhere, and what is typed there waits meanwhile.
+  const isPopup = isRight && guest()?.matches(".extension-popup") === true
   const shown = [...frames.values()].filter((page) => page.style.visibility === "visible")
-  const late = new Promise<"Late">((resolve) => setTimeout(resolve, patience, "Late"))
+  const late = new Promise<"Late">((resolve) =>
+    setTimeout(resolve, isPopup ? POPUP_PATIENCE_MS : TELLS_WITHIN_MS, "Late"),
+  )
   const hear = async (page: HTMLElement, told: Promise<unknown>) => {
-    if ((await Promise.race([told, late])) === "Late" && !(isTurnedTo(name) && !hasLeft())) turnTo(page)
+    const isLate = (await Promise.race([told, late])) === "Late"
+    if (isLate && !isPopup && (isLeft || !isTurnedTo(name))) turnTo(page)
   }
   await Promise.all(shown.map((page) => hear(page, hasHadTurn(page))))
 }
@@ -129,8 +134,10 @@ const regain = (arrival: Arrival): boolean => {
   intruder?.blur()
   const owner = pageTurnedTo()
   if (hasModal()) focusModal()
-  else if (owner && owner !== intruder) focusAgain(owner)
-  else {
+  else if (owner && owner !== intruder) {
+    returnThere()
+    focusAgain(owner)
+  } else {
     const isAwaited = isFieldAwaited()
     if (!isAwaited) begin()
     focus(ownHolder())

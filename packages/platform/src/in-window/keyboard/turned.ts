@@ -2,10 +2,10 @@
 type Place = Element | string
 
 const TABS_WITHIN_MS = 1_000
-/** A busy document hears late that it has the keyboard. */
-const ARRIVES_WITHIN_MS = 1_000
 /** On its way there it may leave once more. Nobody turns elsewhere that fast. */
 const SETTLES_WITHIN_MS = 500
+/** Longer than that, so that nothing comes back between. */
+const RETURNS_WITHIN_MS = 1_000
 
 interface Turn {
   readonly to: Place | undefined
@@ -14,9 +14,10 @@ interface Turn {
   guest: string | undefined
   /** When the keyboard was led there last. */
   readonly givenAt: number
-  /** It has gone elsewhere since, be it for a moment. */
-  hasLeft: boolean
-  hasReturned?: boolean
+  /** When the frame last told that it left again. */
+  leftAt: number
+  /** The keyboard was seen elsewhere in this window since. */
+  wasElsewhere: boolean
 }
 
 const begin = (to: Place | undefined, at: number): Turn => ({
@@ -24,7 +25,8 @@ const begin = (to: Place | undefined, at: number): Turn => ({
   at,
   guest: typeof to === "string" ? to : undefined,
   givenAt: at,
-  hasLeft: false,
+  leftAt: Number.NEGATIVE_INFINITY,
+  wasElsewhere: false,
 })
 
 /** Where the user last turned, or where the application led them. A frame that isn't ours has the keyboard by right there alone. */
@@ -45,27 +47,24 @@ export const turnedTo = (): Place | undefined => turned.to
 
 /** The application gives the keyboard back to where the user turned before. */
 export const returnThere = (): void => {
-  turned = { ...turned, givenAt: Date.now(), hasLeft: false }
+  turned = { ...begin(turned.to, turned.at), guest: turned.guest, givenAt: Date.now() }
 }
 
-/** Whether it comes to that frame because it was led there, as far as is known yet. */
-export const isExpected = (guest: string, since: number): boolean => {
+/** Whether that frame, which has the keyboard since then, may have taken it back. The whole window may also have gone to the back. */
+export const hasLeft = (guest: string, since: number): boolean => {
   turned.guest ??= guest
-  if (turned.guest === guest && turned.hasLeft) turned.hasReturned = true
-  return turned.guest === guest && since <= turned.givenAt + ARRIVES_WITHIN_MS && !turned.hasLeft
+  return turned.wasElsewhere || (since >= turned.leftAt && since < turned.leftAt + RETURNS_WITHIN_MS)
 }
 
-/** `isThere` says whether the frame still counts as what has it: then the whole window has gone to the back. */
+/** `isThere` says whether a frame that isn't ours still counts as what has it. */
 export const noteLeaving = (guest: string, isThere: () => boolean): void => {
   const left = turned
   if (left.guest !== guest || Date.now() < left.givenAt + SETTLES_WITHIN_MS) return
-  left.hasLeft = true
+  left.leftAt = Date.now()
   setTimeout(() => {
-    if (!left.hasReturned && isThere()) left.hasLeft = false
+    left.wasElsewhere ||= !isThere()
   }, SETTLES_WITHIN_MS)
 }
-
-export const hasLeft = (): boolean => turned.hasLeft
 
 export const tabOut = (at: number, from?: Place): void => {
   if (turnTo(undefined, at)) tabbed = { from }
