@@ -118,7 +118,7 @@ const REQUEST_ROWS = {
   ],
   userScripts: "undefinedundefined in Page framed?requests",
   "userScripts, registered": ["loadingtrue", "nothing", 0],
-  "a fetch of its own": [true, false],
+  "a fetch of its own": [true, false, false, false],
 }
 
 const ANSWER_ROWS = {
@@ -144,7 +144,7 @@ const ANSWER_ROWS = {
     "Invalid value for bounds. Bounds must be at least 50% within visible screen space.",
     true,
   ],
-  "windows.create with a tab": ["Page moving", true, false, "Page moving", true],
+  "windows.create with a tab": ["Page moving", true, true, "Page moving", true],
   "rules for pages": [false, false, false],
 }
 

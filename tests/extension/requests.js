@@ -104,6 +104,8 @@ export const requestChecks = {
       (await (await fetch(new URL("/cookies", tab.url), options)).text()).includes("login=me")
     const found = [await read(), await read({ credentials: "omit" })]
     await chrome.cookies.remove({ url: tab.url, name: "login" })
-    return found
+    const template = async () => (await fetch(chrome.runtime.getURL("frame.html"))).text()
+    const templates = [await template(), await inPage(tab, template)]
+    return [...found, ...templates.map((text) => text.includes("ferrune-api"))]
   },
 }

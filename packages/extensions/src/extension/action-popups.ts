@@ -72,7 +72,8 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
         const page = ownPage(caller.extension, id)
         if (page) caller.tabs.get(tabs.idOf(page)).close()
       },
-      "page.load": ({ extension }, id: string, url: string) => {
+      "page.load": ({ extension, tabs: own }, id: string, url: string) => {
+        own.checkDestination(url)
         if (/^(https?|chrome-extension):/.test(url)) void ownPage(extension, id)?.load(url, false)
       },
       "page.step": ({ extension }, id: string, delta: number) =>

@@ -26,6 +26,10 @@ export class OwnWindows {
     return [...this.#windows.keys()]
   }
 
+  get tabs(): ReadonlyArray<number> {
+    return [...this.#windows.values()].flatMap(({ tabs }) => tabs)
+  }
+
   /** The window in which the extension finds the tab. */
   of(tab: number | undefined): number {
     return this.ids.find((id) => tab !== undefined && this.#windows.get(id)?.tabs.includes(tab)) ?? MAIN_WINDOW

@@ -11,7 +11,7 @@ import {
 } from "@ferrune/platform"
 import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
-import { API_SCRIPT } from "../extension/manifest/native-manifest.ts"
+import { API_SCRIPT, API_TAG } from "../shared/api-script.ts"
 import { LAST_WORDS } from "../shared/content-setup.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
 import { FILE_ADDRESS } from "./file-address.ts"
@@ -162,13 +162,13 @@ export class WebFiles {
       const headers = { "content-type": "image/png", "cross-origin-resource-policy": "cross-origin" }
       return { _tag: "Fulfill", status: 200, headers, body: await this.#options.favicon(extension, url) }
     }
-    const answer = await this.#read(extension, path)
+    const answer = await this.#read(extension, path, isDocument)
     if (isDocument && answer._tag === "Fulfill" && (await isolatesItself(asker)))
       return { ...answer, headers: { ...answer.headers, "cross-origin-embedder-policy": "credentialless" } }
     return answer
   }
 
-  async #read(extension: LoadedExtension, path: string): Promise<RequestAnswer> {
+  async #read(extension: LoadedExtension, path: string, isDocument: boolean): Promise<RequestAnswer> {
     const headers = {
       "content-type": TYPES[extname(path).toLowerCase()] ?? "application/octet-stream",
       "access-control-allow-origin": "*",
@@ -181,12 +181,10 @@ export class WebFiles {
     const file = await innerFile(extension.copy, path)
     if (file === undefined) return { _tag: "Fulfill", status: 404, headers, body: "" }
     const body = await readFile(file)
-    const isStyle = headers["content-type"] === "text/css"
-    return {
-      _tag: "Fulfill",
-      status: 200,
-      headers,
-      body: isStyle ? this.#options.styleFor(extension, body.toString("utf8")) : body,
-    }
+    const answer = { _tag: "Fulfill", status: 200, headers } as const
+    if (headers["content-type"] === "text/css")
+      return { ...answer, body: this.#options.styleFor(extension, body.toString("utf8")) }
+    const isTemplate = headers["content-type"] === "text/html" && !isDocument
+    return { ...answer, body: isTemplate ? body.toString("utf8").replace(API_TAG, "") : body }
   }
 }

@@ -4,7 +4,7 @@ import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { handTarget, type Target } from "./injection.ts"
 import { partOf } from "./part.ts"
-import { handTab, type TabHandle } from "./tab-handle.ts"
+import { checkDestination, handTab, type TabHandle } from "./tab-handle.ts"
 import type { ExtensionTab } from "./tabs.ts"
 import { tellClosedTab } from "./told-tabs.ts"
 import type { WholePartition } from "./whole-partition.ts"
@@ -40,7 +40,10 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
     },
     /** The one that shows the calling document. */
     own: () => ifAny(around),
-    listed: () => tabs.listed.map(hand),
+    listed: () => {
+      const moved = extension.windows.tabs.flatMap((id) => tabs.find(id) ?? []).filter(({ row }) => row === undefined)
+      return [...tabs.listed, ...moved].map(hand)
+    },
     /** Wherever in that document. */
     showing: (address: string) => {
       const document = withoutFragment(address)
@@ -55,6 +58,8 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
     },
     /** No tab can show it. The active one stays as it is, and asks. */
     isOutside: (url: string) => leadsOutside(url) && !CHROMIUM_PAGE.test(url),
+    /** Fails where the extension may lead no page. */
+    checkDestination: (url: string) => checkDestination(partition, extension, url),
     open: (address: string, isActive: boolean) => hand(tabs.ofPage(handlers.createTab(address, isActive))),
     /** In a page that no tab shows and nobody is asked anything in. */
     openUnseen: (address: string) => {

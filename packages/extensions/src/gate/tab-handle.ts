@@ -38,6 +38,12 @@ interface Detected {
   readonly languages: ReadonlyArray<{ readonly language: string }>
 }
 
+/** Chromium takes every address from our window, so that other extensions' inner pages are kept here. */
+export const checkDestination = ({ all }: WholePartition, extension: LoadedExtension, url: string): void => {
+  const owner = all().find((other) => other !== extension && other.owns(url))
+  if (owner && !isOpenToExtension(owner, url, extension)) throw new Error(`Cannot open "${url}".`)
+}
+
 export type TabHandle = ReturnType<typeof handTab>
 
 /**
@@ -75,13 +81,9 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       else if (page) handlers.removeTab(page)
       else if (row) profile.tabs.close(row.id)
     },
-    /**
-     * What only another application opens leaves the page where it is. Chromium takes every address from our window, so that
-     * other extensions' inner pages are kept here.
-     */
+    /** What only another application opens leaves the page where it is. */
     lead: (url: string): Promise<void> | undefined => {
-      const owner = partition.all().find((other) => other !== extension && other.owns(url))
-      if (owner && !isOpenToExtension(owner, url, extension)) throw new Error(`Cannot open "${url}".`)
+      checkDestination(partition, extension, url)
       const tab = find()
       const { page } = tab
       const isOutside = leadsOutside(url)

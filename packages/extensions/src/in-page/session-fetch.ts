@@ -1,4 +1,5 @@
 import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
+import { API_TAG } from "../shared/api-script.ts"
 import type { FetchedAnswer, LeftOpenSites, SentFetch } from "../shared/session-fetch.ts"
 import type { Call } from "./calls.ts"
 
@@ -33,6 +34,13 @@ const responseOf = ({ url, status, statusText, headers, body }: FetchedAnswer, a
   })
 }
 
+/** A page of the extension's own that is read and not shown, as it came. */
+const asTemplate = async (response: Response): Promise<Response> => {
+  const { url, type } = response
+  const text = (await response.text()).replace(API_TAG, "")
+  return Object.defineProperties(new Response(text, response), { url: { value: url }, type: { value: type } })
+}
+
 /**
  * What the extension requests itself goes out with the cookies of its profile, where it may reach the site. Other requests need us
  * only where that `isForAll`: to a page that is a stranger for Chromium nothing else would be answered, and rules may change any.
@@ -47,6 +55,7 @@ export const fetchWithCookies = (call: Call, isForAll: boolean, isInProfile: boo
   }
   const run = async (request: Request): Promise<Response> => {
     const isOwnFile = request.url.startsWith(`${location.origin}/`)
+    if (isOwnFile && /\.html?$/i.test(new URL(request.url).pathname)) return asTemplate(await native(request))
     const isPlain = request.credentials === "omit" && !isForAll
     if (!/^https?:/.test(request.url) || isOwnFile || isPlain) return native(request)
     const aborted = new Promise<never>((_, reject) => {

@@ -1,8 +1,6 @@
 import { HELPER_ID } from "@ferrune/platform"
 import type { Manifest } from "../../shared/manifest.ts"
 
-export const API_SCRIPT = "ferrune-api.js"
-
 /** The others reach what all partitions share, or tabs that Chromium has none of: our own script offers those. */
 const NATIVE_PERMISSIONS = new Set([
   "clipboardRead",

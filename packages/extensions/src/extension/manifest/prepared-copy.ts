@@ -2,9 +2,10 @@ import { createHash } from "node:crypto"
 import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { dirname, join, posix, relative } from "node:path"
 import { isSandboxed } from "../../files/page-policy.ts"
+import { API_SCRIPT, API_TAG } from "../../shared/api-script.ts"
 import type { Manifest } from "../../shared/manifest.ts"
 import { isWorkerFile } from "../../shared/worker-file.ts"
-import { type Allowed, API_SCRIPT, type NativePlace, nativeManifest } from "./native-manifest.ts"
+import { type Allowed, type NativePlace, nativeManifest } from "./native-manifest.ts"
 
 interface CopyOptions extends Omit<NativePlace, "worker"> {
   readonly extension: Allowed & { readonly folder: string; readonly copy: string }
@@ -18,10 +19,9 @@ const share = (from: string, to: string): Promise<void> => link(from, to).catch(
 
 /** Before the first script of the page, and after what decides how the page is read. */
 export const withScript = (html: string): string => {
-  const tag = `<script src="/${API_SCRIPT}"></script>`
   const [opening] =
     /<head(?:\s[^>]*)?>/i.exec(html) ?? /<html(?:\s[^>]*)?>/i.exec(html) ?? /<!doctype[^>]*>/i.exec(html) ?? []
-  return opening === undefined ? tag + html : html.replace(opening, () => opening + tag)
+  return opening === undefined ? API_TAG + html : html.replace(opening, () => opening + API_TAG)
 }
 
 const workerText = (worker: string | undefined, isModule: boolean): string => {
