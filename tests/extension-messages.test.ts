@@ -20,6 +20,7 @@ const WORKER = `
     heard.push({ how, text, tab, where: frameId === undefined ? "" : frameId === 0 ? "on top" : "inside", isWhole })
   }
   chrome.runtime.onMessage.addListener((text, sender, respond) => {
+    if (text === "who") return respond([sender.tab.url, sender.tab.title])
     note("message", text, sender)
     respond("heard")
   })
@@ -86,9 +87,11 @@ const setUp = async () => {
       name: "Speaking",
       action: { default_popup: "popup.html" },
       background: { service_worker: "worker.js" },
+      content_scripts: [{ matches: ["http://*/asking"], js: ["ask.js"] }],
     },
     {
       "worker.js": WORKER,
+      "ask.js": `chrome.runtime.sendMessage("who").then((told) => { document.body.dataset.told = told })`,
       "say.js": SAY,
       "page.html": `<body><script src="say.js"></script><iframe src="inner.html"></iframe>`,
       "inner.html": `<script src="say.js"></script>`,
@@ -162,6 +165,14 @@ const askPages = (message: string) => {
     return answer
   }, PATIENCE)
 }
+
+test("an extension hears which page its script speaks from, though it may not know of other tabs", async () => {
+  const url = site.url("asking")
+  await browser.send({ _tag: "OpenTab", input: url })
+  const { tabs } = await browser.until("the page", (state) => state.tabs.some(({ title }) => title === "Page asking"))
+  const id = String(tabs.find(({ title }) => title === "Page asking")?.id)
+  await eventually(() => browser.runInPage(id, "document.body.dataset.told"), `${url},Page asking`)
+})
 
 test("an extension's page has the same API in a web page's frame as in a tab, and can use it", async () => {
   await browser.send({ _tag: "OpenTab", input: site.url("around") })

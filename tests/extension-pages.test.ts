@@ -571,6 +571,7 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
   expect(inPanel()).toBe("own")
 
   await user.click(x + 100, y + 200)
+  await setTimeout(200)
   await user.type("x")
   await eventually(inPanel, "")
   await browser.runInPage(id, `document.querySelector("input").value = ""`)

@@ -33,7 +33,8 @@ const makePart = ({ tabs, worlds }: Pick<WholePartition, "tabs" | "worlds">, wor
         frameId: worlds.frameIdOf(page, frame),
         documentId: document.id,
         documentLifecycle: "active",
-        tab: tellTab(tabs, tabs.ofPage(page), extension),
+        // As in Chromium, whatever the extension may know of other tabs.
+        tab: tellTab(tabs, tabs.ofPage(page), extension, true),
       }
     },
     /** Nothing when no script listens there. */

@@ -24,7 +24,12 @@ export const maySee = (tabs: Tabs, tab: ExtensionTab, extension: LoadedExtension
   extension.has("tabs") || extension.reachesPage(tab.page?.id ?? -1, tabs.urlOf(tab))
 
 /** A tab as this extension may know it. */
-export const tellTab = (tabs: Tabs, tab: ExtensionTab, extension: LoadedExtension): object => {
+export const tellTab = (
+  tabs: Tabs,
+  tab: ExtensionTab,
+  extension: LoadedExtension,
+  isOpen = maySee(tabs, tab, extension),
+): object => {
   const { id, page, row } = tab
   const { index, isPinned } = tabs.placeOf(tab)
   const isActive = tabs.isActive(tab)
@@ -52,7 +57,7 @@ export const tellTab = (tabs: Tabs, tab: ExtensionTab, extension: LoadedExtensio
     ...(bounds ? { width: bounds.width, height: bounds.height } : {}),
     lastAccessed: isActive ? Date.now() : (row?.lastShown ?? Date.now()),
     ...(opener ? { openerTabId: opener.id } : {}),
-    ...whereabouts(maySee(tabs, tab, extension), place),
+    ...whereabouts(isOpen, place),
     ...(next && (extension.has("tabs") || extension.reaches(next)) ? { pendingUrl: next } : {}),
   }
 }
