@@ -1,4 +1,5 @@
 import type { NativeCookie } from "@ferrune/platform"
+import { hostOf, isSentTo } from "../gate/site-data.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 interface Wanted {
@@ -21,19 +22,6 @@ interface NewCookie extends Wanted {
 
 const STORE = "0"
 
-/** Browsers take it for as safe as an encrypted site. */
-const isThisMachine = (host: string) => host === "localhost" || host === "127.0.0.1"
-
-const hostOf = ({ domain, url }: NativeCookie): string => domain ?? new URL(url).hostname
-
-const isFor = (cookie: NativeCookie, address: string): boolean => {
-  const { hostname, pathname, protocol } = new URL(address)
-  const host = hostOf(cookie)
-  const isHost = host.startsWith(".") ? `.${hostname}`.endsWith(host) : hostname === host
-  const isPath = pathname === cookie.path || pathname.startsWith(cookie.path.replace(/\/?$/, "/"))
-  return isHost && isPath && (!cookie.secure || protocol === "https:" || isThisMachine(hostname))
-}
-
 /** As extensions see it. */
 export const describeCookie = (cookie: NativeCookie) => ({
   name: cookie.name,
@@ -53,15 +41,15 @@ const checkStore = ({ storeId = STORE }: Wanted) => {
   if (storeId !== STORE) throw new Error(`Invalid cookie store id: "${storeId}".`)
 }
 
-const find = async ({ data }: Caller, wanted: Wanted) => {
+const find = async (cookies: Promise<ReadonlyArray<NativeCookie>>, wanted: Wanted) => {
   checkStore(wanted)
-  return (await data.cookies())
+  return (await cookies)
     .filter((cookie) => {
       const { url, name, domain, path, secure } = wanted
       const host = hostOf(cookie).replace(/^\./, "")
       const isWithin = domain === undefined || `.${host}`.endsWith(`.${domain.replace(/^\./, "")}`)
       return (
-        (url === undefined || isFor(cookie, url)) &&
+        (url === undefined || isSentTo(cookie, url)) &&
         (name === undefined || name === cookie.name) &&
         isWithin &&
         (path === undefined || path === cookie.path) &&
@@ -92,22 +80,21 @@ const set = async (caller: Caller, cookie: NewCookie) => {
   await setting.catch((cause: unknown) => {
     throw new Error(refusal, { cause })
   })
-  const [made] = await find(caller, { url, name })
+  const [made] = await find(caller.data.cookiesAt(url), { url, name })
   return made && describeCookie(made)
 }
 
 export const COOKIES_API: ApiFunctions = {
   "cookies.get": async (caller, wanted: Wanted & { url: string }) => {
-    caller.data.check(wanted.url)
-    const [found] = await find(caller, wanted)
+    const [found] = await find(caller.data.cookiesAt(wanted.url), wanted)
     return found ? describeCookie(found) : null
   },
-  "cookies.getAll": async (caller, wanted: Wanted = {}) => (await find(caller, wanted)).map(describeCookie),
+  "cookies.getAll": async (caller, wanted: Wanted = {}) =>
+    (await find(caller.data.cookies(), wanted)).map(describeCookie),
   "cookies.set": set,
   "cookies.remove": async (caller, wanted: Wanted & { url: string; name: string }) => {
-    caller.data.check(wanted.url)
-    const [found] = await find(caller, wanted)
-    if (found) await caller.data.setCookie({ ...found, value: "", expirationDate: 1 })
+    const [found] = await find(caller.data.cookiesAt(wanted.url), wanted)
+    if (found) await caller.data.setCookie({ ...found, url: wanted.url, value: "", expirationDate: 1 })
     return { url: wanted.url, name: wanted.name, storeId: STORE }
   },
   "cookies.getAllCookieStores": ({ tabs }) => [{ id: STORE, tabIds: tabs.listed().map(({ id }) => id) }],
