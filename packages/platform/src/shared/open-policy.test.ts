@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { openPolicy } from "./open-policy.ts"
 
 test.each([
-  ["img-src 'NONE'; frame-ancestors 'none'", "img-src https://x.test; frame-ancestors 'none'"],
+  ["img-src 'NONE'; frame-ancestors 'none'", "img-src https://x.test blob:; frame-ancestors 'none'"],
   [
     "child-src a.test; frame-src b.test; style-src c.test",
     "child-src a.test; frame-src b.test https://x.test; style-src c.test https://x.test 'nonce-secret'",
@@ -18,6 +18,6 @@ test.each([
 test("what only the general directive forbids gets one of its own", () => {
   const kinds = openPolicy("default-src 'self'", "https://x.test", "secret").split("; ")
   expect(kinds).toContain("default-src 'self'")
-  expect(kinds).toContain("img-src 'self' https://x.test")
+  expect(kinds).toContain("img-src 'self' https://x.test blob:")
   expect(kinds).toContain("style-src 'self' https://x.test 'nonce-secret'")
 })

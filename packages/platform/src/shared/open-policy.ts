@@ -18,6 +18,9 @@ const KINDS: Readonly<Record<string, ReadonlyArray<string>>> = {
   "frame-src": ["child-src", "default-src"],
 }
 
+/** Nobody but a script that runs there already can have made what has such an address. */
+const IS_SHOWN = /^(img|media)-src$/
+
 const isNone = (source: string): boolean => source.toLowerCase() === "'none'"
 
 /** Where a page may write styles into itself anyway, a nonce would forbid it to. */
@@ -37,7 +40,8 @@ const openOne = (policy: string, origin: string, secret: string): string => {
     if (governing === undefined) return []
     const sources = directives.get(governing)!.filter((source) => !isNone(source))
     const isForNonce = kind.startsWith("style-src") && !isInline(sources)
-    return [[kind, [...sources, origin, ...(isForNonce ? [`'nonce-${secret}'`] : [])]] as const]
+    const added = [...(isForNonce ? [`'nonce-${secret}'`] : []), ...(IS_SHOWN.test(kind) ? ["blob:"] : [])]
+    return [[kind, [...sources, origin, ...added]] as const]
   })
   const names = directives.get("trusted-types")
   const types = names ? [["trusted-types", [...names.filter((name) => !isNone(name)), secret]] as const] : []
