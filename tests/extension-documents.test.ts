@@ -68,7 +68,11 @@ const place = (letter: string, name: string, host: string) =>
     {
       "worker.js": `
         globalThis.senders = []
-        chrome.runtime.onMessage.addListener((_, { url, origin }) => void senders.push([url, origin]))
+        globalThis.frameIds = {}
+        chrome.runtime.onMessage.addListener((_, { url, origin, frameId }) => {
+          senders.push([url, origin])
+          frameIds[url] = frameId
+        })
         chrome.runtime.onMessage.addListener((round, { tab }, respond) => {
           if (typeof round !== "number") return
           respond()
@@ -445,7 +449,8 @@ test("an extension reaches a frame of its site within a page that it may not tou
         ([{ result }]) => result,
         ({ message }) => message.split(" ", 2).join(" "),
       )
-    return [await titleIn(0), await titleIn(1), await titleIn(0, 1)]
+    const within = frameIds["${at("/within")}"]
+    return [await titleIn(0), await titleIn(within), await titleIn(0, within)]
   })()`
   const found = ["Cannot access", "Page /within", "Cannot access"]
   await vi.waitFor(async () => expect(await inWorker("Single", titles)).toEqual(found), PATIENCE)
