@@ -147,8 +147,13 @@ const setUp = async () => {
       "editor.js": "onbeforeunload = (event) => event.preventDefault()",
       "hearing.html": `<title>Hearing</title><script src="hearing.js"></script>`,
       "hearing.js": `const heard = []
-        addEventListener("message", ({ data }) => heard.push(data))
-        setTimeout(() => postMessage("own", "*"), 1000)
+        const listen = (target) => target.addEventListener("message", ({ data }) => heard.push(data))
+        listen(window)
+        const inner = document.createElement("iframe")
+        inner.srcdoc = "inner"
+        inner.onload = () => listen(inner.contentWindow)
+        onload = () => document.body.append(inner)
+        setTimeout(() => [window, inner.contentWindow].forEach((one) => one.postMessage("own", "*")), 2000)
         ${telling("heard")}`,
       "leading-keys.html": `<title>Leading keys</title><script src="leading-keys.js"></script>`,
       "leading-keys.js": `chrome.runtime.onMessage.addListener((_, __, answer) => {
@@ -191,7 +196,21 @@ const setUp = async () => {
         setInterval(() => fetch("${at("panel?")}" + field.value), 100)`,
       "worker.js": AWAKE,
       "page.html": `<title>Shouting</title><script src="page.js"></script>`,
-      "page.js": `setInterval(() => { for (let i = 0; i < top.length; i++) top[i].postMessage("other", "*") }, 50)`,
+      "page.js": `const add = (sandbox) => {
+          const frame = document.createElement("iframe")
+          if (sandbox) frame.sandbox = sandbox
+          frame.src = "shout.html"
+          setTimeout(() => frame.remove(), 1000)
+          document.body.append(frame)
+        }
+        setInterval(() => [undefined, "allow-scripts"].forEach(add), 300)`,
+      "shout.html": `<script src="shout.js"></script>`,
+      // What comes of a frame that is gone already has no source.
+      "shout.js": `for (let i = 0; i < top.length; i++) {
+          top[i].postMessage("other", "*")
+          for (let j = 0; j < top[i].length; j++) top[i][j].postMessage("other", "*")
+        }
+        if (origin !== "null") frameElement.remove()`,
     },
   )
   browser = await DrivenBrowser.start(folder.path)
@@ -626,7 +645,7 @@ test("an extension's page hears nothing from another extension's", async () => {
   await open("Neighbour", "page.html")
   await browser.until("the other page", ({ tabs }) => tabs[0]?.title === "Shouting")
   await open("Pages", "hearing.html")
-  await eventually(() => told, ["own"])
+  await eventually(() => told, ["own", "own"])
 })
 
 test("an extension leads a tab to another extension's page only where that is opened to it", async () => {

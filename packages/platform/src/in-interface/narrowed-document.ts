@@ -23,17 +23,18 @@ if (location.protocol !== "chrome-extension:")
 /** The frame in our window that holds this one. What is gone already is held by none. */
 const frameOf = (inner: Window): Window => (inner.parent && inner.parent !== top ? frameOf(inner.parent) : inner)
 
+const ownOrigin = getterOf(globalThis, "origin")
+
+/** A frame can be gone before its message arrives, which then has no source: only its origin still tells whose it was. */
+const isFromHere = ({ isTrusted, source, origin }: MessageEvent): boolean => {
+  if (!isTrusted || (origin !== "null" && origin === apply(ownOrigin, globalThis, []))) return true
+  if (source === null || !("parent" in source)) return source !== null
+  return source === top || frameOf(source) === frameOf(window)
+}
+
 // What lies side by side in our window has nothing to say to each other.
 const keepStrangersOut = () =>
-  addEventListener(
-    "message",
-    (event) => {
-      const source = event.source as Window | null
-      const isStranger = source && "parent" in source && source !== top && frameOf(source) !== frameOf(window)
-      if (isStranger && event.origin !== location.origin) event.stopImmediatePropagation()
-    },
-    { capture: true },
-  )
+  addEventListener("message", (event) => isFromHere(event) || event.stopImmediatePropagation(), { capture: true })
 keepStrangersOut()
 visualViewport?.addEventListener("ferrunerewritten", keepStrangersOut)
 
