@@ -3,6 +3,8 @@ import { Script } from "node:vm"
 /** As it can stand in a text of JavaScript or JSON. */
 export const escaped = (unit: string): string => `\\u${unit.charCodeAt(0).toString(16).padStart(4, "0")}`
 
+export const NO_SCRIPT = `throw new SyntaxError("The file is no script")`
+
 /** One that isn't could end the function that it stands in, and go on in pages that it isn't meant for. */
 export const isScript = (code: string): boolean => {
   try {

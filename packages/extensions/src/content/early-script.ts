@@ -1,6 +1,6 @@
 import { ownGlobalText } from "@ferrune/platform/shared/own-global.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
-import { isScript } from "./ascii.ts"
+import { isScript, NO_SCRIPT } from "./ascii.ts"
 import { conditionOf } from "./condition.ts"
 import type { ContentScripts } from "./content-scripts.ts"
 import { type EarlyScript, WHEN_ROOTED } from "./early-scripts.ts"
@@ -8,11 +8,11 @@ import type { PageScript } from "./page-script.ts"
 import { asText } from "./script-text.ts"
 import { userWorldOf, worldOf } from "./world.ts"
 
-/** Under which name a script shows in the page's tools. */
+/** Under which name a script shows in the page's tools. The extension chose it, and this lies in the pages of all sites. */
 export const addressOf = ({ origin }: LoadedExtension, { id, sources }: PageScript): string => {
   const last = sources.at(-1)
   const name = last && "file" in last ? last.file.replace(/^\//, "") : id.replace(/\s/g, "-")
-  return `//# sourceURL=${origin}/${name}`
+  return `//# sourceURL=${origin}/${encodeURI(name.toWellFormed())}`
 }
 
 /** Runs once the document has its root. Chromium reads what stands in parentheses only once, and much of this is large. */
@@ -20,8 +20,6 @@ const rooted = (code: string): string => `${WHEN_ROOTED}((function () {\n${code}
 
 /** Gives the extension's world what extensions have. */
 export const withBootstrap = (bootstrap: string): string => `if (!${ownGlobalText("ferruneContent")}) ${bootstrap}`
-
-const NO_SCRIPT = `throw new SyntaxError("The file is no script")`
 
 interface Early {
   readonly extension: LoadedExtension

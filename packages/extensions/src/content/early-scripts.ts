@@ -3,7 +3,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { type DevToolsSession, unlessGone } from "@ferrune/platform"
 import { callOf } from "@ferrune/platform/script-call"
 import type { Condition } from "../shared/condition.ts"
-import { inAscii } from "./ascii.ts"
+import { inAscii, isScript, NO_SCRIPT } from "./ascii.ts"
 import { EARLY_SCRIPT } from "./document-scripts.ts"
 
 const PATIENCE_MS = 500
@@ -57,6 +57,9 @@ const digestOf = (text: string): string => createHash("sha256").update(SHELF).up
  */
 const unseen = (name: string, text: string): string =>
   `addEventListener("${name}", (() => {\n${text}\n}), { once: true })`
+
+/** Only what is a script by itself stays within the function around it: that lies in all pages, and runs in few. */
+const whole = (text: string): string => (isScript(text) ? inAscii(text) : NO_SCRIPT)
 
 /** The large parts of a world's scripts, and after them the small text that says which of them run where. */
 export const installsFor = (
@@ -114,8 +117,8 @@ export class EarlyScripts {
     const worlds = new Set(scripts.map(({ worldName }) => worldName))
     const sent = scripts.map((script) => ({
       ...script,
-      parts: script.parts.map(inAscii),
-      ...(script.inPage === undefined ? {} : { inPage: inAscii(script.inPage) }),
+      parts: script.parts.map(whole),
+      ...(script.inPage === undefined ? {} : { inPage: whole(script.inPage) }),
     }))
     this.#owners.set(owner, [...sent, ...idle.filter(({ worldName }) => !worlds.has(worldName))])
     clearTimeout(this.#tidying)
