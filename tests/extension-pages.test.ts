@@ -211,6 +211,20 @@ const setUp = async () => {
           for (let j = 0; j < top[i].length; j++) top[i][j].postMessage("other", "*")
         }
         if (origin !== "null") frameElement.remove()`,
+      "flood.html": `<title>Flooding</title><body><script src="flood.js"></script>`,
+      "flood.js": `const way = location.search.slice(1)
+        const post = (to) => { for (let i = 0; i < 500; i++) to.postMessage(1, "*") }
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = () => {
+          post(way === "top" ? top : top.frames[0])
+          port2.postMessage(1)
+        }
+        const add = () => document.body.append(Object.assign(document.createElement("iframe"), { src: "burst.html" }))
+        const flood = () => way === "gone" ? setInterval(add, 20) : port2.postMessage(1)
+        fetch("${at("flood?")}" + way, { mode: "no-cors" }).then(flood)`,
+      "burst.html": `<script src="burst.js"></script>`,
+      "burst.js": `for (let i = 0; i < 500; i++) top.postMessage(1, "*")
+        frameElement.remove()`,
     },
   )
   browser = await DrivenBrowser.start(folder.path)
@@ -646,6 +660,23 @@ test("an extension's page hears nothing from another extension's", async () => {
   await browser.until("the other page", ({ tabs }) => tabs[0]?.title === "Shouting")
   await open("Pages", "hearing.html")
   await eventually(() => told, ["own", "own"])
+})
+
+test("a page of an extension that floods the browser's own documents with messages is closed, and no other", async () => {
+  const { extensions } = await browser.until("both", (state) => state.extensions.length === 2)
+  const open = (name: string, page: string) => {
+    const origin = extensions.find((extension) => extension.name === name)?.origin
+    return browser.send({ _tag: "OpenTab", input: `${origin}/${page}` })
+  }
+  const titles = async () =>
+    (await browser.state()).tabs.flatMap(({ url, title }) => (/untouched|flood/.test(url) ? [title] : []))
+  await open("Pages", "untouched.html")
+  await eventually(titles, ["Untouched"])
+  for (const way of ["top", "document", "gone"]) {
+    await open("Neighbour", `flood.html?${way}`)
+    await vi.waitFor(() => expect(asked).toContainEqual(expect.stringContaining(`/flood?${way}`)), PATIENCE)
+    await eventually(titles, ["Untouched"])
+  }
 })
 
 test("an extension leads a tab to another extension's page only where that is opened to it", async () => {

@@ -6,6 +6,7 @@ import { isBuried } from "../covering.ts"
 import { pageTurnedTo } from "../keyboard/guests.ts"
 import { turnedTo } from "../keyboard/turned.ts"
 import { emit, register } from "../registry.ts"
+import { endIfFlooding } from "./message-brake.ts"
 import { frameOf } from "./shown-frames.ts"
 
 interface Box {
@@ -105,6 +106,11 @@ const cover = ({ frame, view, entries, ...shown }: Cover): void => {
   }
   below.addEventListener("removed", () => uncover(frame), { once: true })
   covers.set(frame, { page, stop })
+  endIfFlooding(page, () => {
+    if (coverOf(frame) !== page) return
+    uncover(frame)
+    emit("pages.close", { frame })
+  })
   // The user may have turned elsewhere meanwhile.
   const isAwaited = () => turnedTo() === below || turnedTo() === page
   page.addEventListener("load", () => isAwaited() && focusView(page), { once: true })
@@ -185,6 +191,7 @@ const openPopup = (opened: OpenPopup): void => {
     tellShown(popup)
   })
   document.body.append(page)
+  endIfFlooding(page, () => popup?.page === page && closePopup())
 }
 
 const clamp = (value: number, least: number, most: number): number => Math.max(least, Math.min(value, most))

@@ -13,6 +13,7 @@ import { emit, register } from "../registry.ts"
 import { watchFocus } from "../window.ts"
 import { watchDrags } from "./dragged-files.ts"
 import { coverOf } from "./extension-pages.ts"
+import { watchMessages } from "./message-brake.ts"
 import { frames } from "./shown-frames.ts"
 
 /** Counted from its load. */
@@ -189,6 +190,7 @@ const showFile = (id: number, url: string): HTMLIFrameElement => {
     if (frame.contentWindow) watchFocus(frame.contentWindow)
     if (frame.contentWindow) watchTyping(frame.contentWindow)
     if (frame.contentWindow) watchActs(frame.contentWindow)
+    if (frame.contentWindow) watchMessages(frame.contentWindow)
     colorEdge()
     watchPointer(frame)
     watchDrags(frame)
