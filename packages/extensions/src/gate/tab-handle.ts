@@ -16,6 +16,7 @@ export interface Receiver {
 }
 
 const LONGEST_SAMPLE = 10_000
+const [LEAST_ZOOM, MOST_ZOOM] = [0.25, 5]
 /** Some pages never start: they object, or another application opens what they were led to. */
 const STARTS_WITHIN_MS = 1_000
 
@@ -139,7 +140,8 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
     },
     setMuted: (isMuted: boolean) => find().page?.setMuted(isMuted),
     zoom: (): number => awake().zoom,
-    setZoom: (factor: number) => awake().setZoom(factor),
+    /** No further than Chromium does. */
+    setZoom: (factor: number) => awake().setZoom(Math.min(MOST_ZOOM, Math.max(LEAST_ZOOM, factor))),
 
     /** A PNG picture of what the tab shows, with everything that it frames. */
     picture: async (): Promise<Uint8Array> => {
