@@ -35,6 +35,21 @@ const RISKY_EXTENSIONS = new Set([
   ".rpm",
   ".appimage",
   ".run",
+  // Some desktops run what stands in one as soon as it is opened.
+  ".desktop",
+  ".flatpakref",
+  ".snap",
+  ".jnlp",
+  ".csh",
+  ".ksh",
+  ".fish",
+  ".hta",
+  ".vbe",
+  ".wsf",
+  ".wsh",
+  ".msc",
+  ".cpl",
+  ".pif",
 ])
 
 /** Files that can run programs. Some systems drop dots and spaces at the end of a name. */

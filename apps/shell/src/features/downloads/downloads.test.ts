@@ -73,7 +73,7 @@ it(
 it(
   "deletes a file that the user discards or cancels, although it is whole by then",
   inDownloads(function* (downloads) {
-    const [discarded, cancelled, early] = ["a.sh", "b.sh", "c.sh"].map((name) => downloads.take(name))
+    const [discarded, cancelled, early] = ["a.sh", "b.desktop", "c.sh"].map((name) => downloads.take(name))
     discarded!.finish()
     cancelled!.finish()
     yield* settle
@@ -85,7 +85,7 @@ it(
     expect(downloads.files()).toEqual([])
     expect(downloads.states()).toEqual([
       ["c.sh", "Interrupted"],
-      ["b.sh", "Cancelled"],
+      ["b.desktop", "Cancelled"],
       ["a.sh", "Cancelled"],
     ])
   }),
