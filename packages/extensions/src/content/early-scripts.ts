@@ -115,9 +115,11 @@ export class EarlyScripts {
     // Parts that stay for a while have to be taken off their shelf.
     const idle = (this.#owners.get(owner) ?? []).map(({ worldName }) => ({ worldName, condition: null, parts: [] }))
     const worlds = new Set(scripts.map(({ worldName }) => worldName))
+    // Each brings what gives its world the API, which is large.
+    const parts = new Map([...new Set(scripts.flatMap((script) => script.parts))].map((part) => [part, whole(part)]))
     const sent = scripts.map((script) => ({
       ...script,
-      parts: script.parts.map(whole),
+      parts: script.parts.map((part) => parts.get(part) ?? NO_SCRIPT),
       ...(script.inPage === undefined ? {} : { inPage: whole(script.inPage) }),
     }))
     this.#owners.set(owner, [...sent, ...idle.filter(({ worldName }) => !worlds.has(worldName))])

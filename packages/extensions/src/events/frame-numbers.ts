@@ -32,20 +32,22 @@ export class FrameNumbers {
     this.#worlds = worlds
   }
 
-  /** Nothing until it was looked for. */
-  of(page: NativePage, number: number): Numbers | undefined {
-    if (number <= 0) return number === 0 ? TOP : NONE
-    return this.#known.get(page)?.get(number)
+  knows(page: NativePage, number: number): boolean {
+    return number <= 0 || this.#known.get(page)?.has(number) === true
   }
 
-  async find(page: NativePage, number: number): Promise<Numbers> {
+  /** None for a frame that nobody found. */
+  of(page: NativePage, number: number): Numbers {
+    return number === 0 ? TOP : (this.#known.get(page)?.get(number) ?? NONE)
+  }
+
+  async find(page: NativePage, number: number): Promise<void> {
     for (let tries = 0; tries < TRIES; tries++) {
       const late = wait(ANSWERS_WITHIN_MS, undefined, { ref: false })
       const frame = await Promise.race([this.#findMarked(page, number), late])
-      if (frame === "Gone") break
+      if (frame === "Gone") return
       if (frame) return this.#keep(page, number, frame)
     }
-    return NONE
   }
 
   async #findMarked(page: NativePage, number: number): Promise<PageFrame | "Gone" | undefined> {
@@ -58,13 +60,12 @@ export class FrameNumbers {
     return frames[marked.indexOf(true)]
   }
 
-  #keep(page: NativePage, number: number, frame: PageFrame): Numbers {
+  #keep(page: NativePage, number: number, frame: PageFrame): void {
     const parent = page.frame?.tree.get(frame.parentId ?? "")
     const numbers = {
       frameId: this.#worlds.frameIdOf(page, frame),
       parentFrameId: parent ? this.#worlds.frameIdOf(page, parent) : -1,
     }
     this.#known.set(page, (this.#known.get(page) ?? new Map()).set(number, numbers))
-    return numbers
   }
 }

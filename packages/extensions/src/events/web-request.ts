@@ -43,11 +43,11 @@ const headerName = (name: string): string =>
 const headerList = (headers: ReadonlyArray<readonly [string, string]>) =>
   headers.map(([name, value]) => ({ name: headerName(name), value }))
 
-const detailsOf = (news: RequestNews, numbers: object): object => {
+const detailsOf = (news: RequestNews, frames: FrameNumbers): object => {
   const { page, extensions: _, event: __, asker, doubts: ___, requestHeaders, responseHeaders, auth, ...plain } = news
   return {
     ...plain,
-    ...numbers,
+    ...frames.of(page, news.frameId),
     ...auth,
     tabId: page.tabId,
     frameType: news.frameId === 0 ? "outermost_frame" : "sub_frame",
@@ -78,8 +78,8 @@ export const makeWebRequests = (
     extension.reaches(url) &&
     (type === "main_frame" || [asker, ...doubts].every((one) => one === "" || extension.reaches(one)))
 
-  const tell = (seen: ReadonlyArray<readonly [RequestNews, object]>) => {
-    const described = seen.map(([news, numbers]) => ({ news, details: detailsOf(news, numbers) }))
+  const tell = (seen: ReadonlyArray<RequestNews>) => {
+    const described = seen.map((news) => ({ news, details: detailsOf(news, frames) }))
     for (const extension of all()) {
       const events = described
         .filter(({ news }) => news.extensions.includes(extension.nativeId) && maySee(extension, news))
@@ -91,22 +91,17 @@ export const makeWebRequests = (
   /** What is known of a page's requests comes after what is still looked into. */
   const looking = new WeakMap<NativePage, Promise<void>>()
   const look = async (page: NativePage, seen: ReadonlyArray<RequestNews>) => {
-    const found: Array<readonly [RequestNews, object]> = []
-    for (const news of seen)
-      found.push([news, frames.of(page, news.frameId) ?? (await frames.find(page, news.frameId))])
-    tell(found)
+    for (const number of new Set(seen.map(({ frameId }) => frameId)))
+      if (!frames.knows(page, number)) await frames.find(page, number)
+    tell(seen)
   }
 
   const close = requests.on("seen", (seen) => {
     const own = seen.filter(({ page }) => page.partition === session.partition)
     for (const [page, news] of Map.groupBy(own, ({ page }) => page)) {
-      const known = news.flatMap((one) => {
-        const numbers = frames.of(page, one.frameId)
-        return numbers ? [[one, numbers] as const] : []
-      })
       const before = looking.get(page)
-      if (before === undefined && known.length === news.length) {
-        tell(known)
+      if (before === undefined && news.every(({ frameId }) => frames.knows(page, frameId))) {
+        tell(news)
         continue
       }
       const next = Promise.resolve(before).then(() => look(page, news))

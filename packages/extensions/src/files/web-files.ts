@@ -74,21 +74,22 @@ const pathIn = (address: string): string | undefined => {
 
 const belongsTo = ({ alias }: LoadedExtension, url: string): boolean => FILE_ADDRESS.exec(url)?.[1] === alias
 
-const isOpenTo = ({ manifest }: LoadedExtension, path: string, from: string): boolean =>
-  (manifest.web_accessible_resources ?? []).some(
-    ({ resources = [], matches = [] }) =>
-      resources.some((pattern) => matchesPath(pattern, path)) &&
-      matches.some((pattern) => matchesPattern(pattern, from)),
+/** What the manifest says of those to whom it opens that file. */
+const openingsOf = ({ manifest }: LoadedExtension, path: string) =>
+  (manifest.web_accessible_resources ?? []).filter(({ resources = [] }) =>
+    resources.some((pattern) => matchesPath(pattern, path)),
   )
 
+const isOpenTo = (extension: LoadedExtension, path: string, from: string): boolean =>
+  openingsOf(extension, path).some(({ matches = [] }) => matches.some((pattern) => matchesPattern(pattern, from)))
+
 /** Whether another extension may lead a tab to that page of its own. */
-export const isOpenToExtension = ({ manifest }: LoadedExtension, url: string, { id }: LoadedExtension): boolean => {
+export const isOpenToExtension = (owner: LoadedExtension, url: string, { id }: LoadedExtension): boolean => {
   const path = pathIn(new URL(url).pathname)
-  return (manifest.web_accessible_resources ?? []).some(
-    ({ resources = [], matches = [], extension_ids: ids = [] }) =>
-      path !== undefined &&
-      resources.some((pattern) => matchesPath(pattern, path)) &&
-      (matches.includes("<all_urls>") || ids.includes("*") || ids.includes(id)),
+  const openings = path === undefined ? [] : openingsOf(owner, path)
+  return openings.some(
+    ({ matches = [], extension_ids: ids = [] }) =>
+      matches.includes("<all_urls>") || ids.includes("*") || ids.includes(id),
   )
 }
 

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import { capturePng, DRIVER_WORLD, type NativePage, runIsolated, unlessGone } from "@ferrune/platform"
 import { leadsOutside } from "@ferrune/platform/shared/outside-address.ts"
 import type { ActionLook } from "../extension/action-state.ts"
@@ -21,19 +22,12 @@ const [LEAST_ZOOM, MOST_ZOOM] = [0.25, 5]
 const STARTS_WITHIN_MS = 1_000
 
 /** Settles once the page is on its way: whoever waits for it to load would otherwise find the one before complete. */
-const whenStarted = (page: NativePage | undefined): Promise<void> | undefined =>
-  page &&
-  new Promise((resolve) => {
-    const stop = page.on("event", (event) => {
-      if (event._tag === "Destroyed" || (event._tag === "StartedNavigation" && event.mainFrame)) end()
-    })
-    const patience = setTimeout(() => end(), STARTS_WITHIN_MS)
-    const end = () => {
-      clearTimeout(patience)
-      stop()
-      resolve()
-    }
-  })
+const whenStarted = (page: NativePage | undefined): Promise<void> | undefined => {
+  const started = page?.whenTold(
+    (event) => event._tag === "Destroyed" || (event._tag === "StartedNavigation" && event.mainFrame),
+  )
+  return started && Promise.race([started, wait(STARTS_WITHIN_MS, undefined, { ref: false })])
+}
 
 interface Detected {
   readonly languages: ReadonlyArray<{ readonly language: string }>
@@ -192,10 +186,6 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       const { page } = find()
       return page?.here.startsWith(`${extension.origin}/`) ? page.id : undefined
     },
-    whenClosed: (): Promise<void> => {
-      const { promise, resolve } = Promise.withResolvers<void>()
-      awake().on("event", ({ _tag }) => _tag === "Destroyed" && resolve())
-      return promise
-    },
+    whenClosed: (): Promise<void> => awake().whenTold(({ _tag }) => _tag === "Destroyed"),
   }
 }

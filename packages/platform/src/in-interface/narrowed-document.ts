@@ -1,6 +1,8 @@
 // Runs in frames of other origins in our documents, before anything of theirs and in their own world. It runs anew in every frame that
 // they make, and asks nothing that they can replace.
 
+import { frameInWindow } from "../shared/frame-in-window.ts"
+
 type Method = (this: unknown, ...args: ReadonlyArray<unknown>) => unknown
 
 const PAUSE_MS = 50
@@ -20,16 +22,13 @@ const documents = Document.prototype as unknown as Record<"open" | "write" | "wr
 if (location.protocol !== "chrome-extension:")
   for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(globalThis, name)
 
-/** The frame in our window that holds this one. What is gone already is held by none. */
-const frameOf = (inner: Window): Window => (inner.parent && inner.parent !== top ? frameOf(inner.parent) : inner)
-
 const ownOrigin = getterOf(globalThis, "origin")
 
 /** A frame can be gone before its message arrives, which then has no source: only its origin still tells whose it was. */
 const isFromHere = ({ isTrusted, source, origin }: MessageEvent): boolean => {
   if (!isTrusted || (origin !== "null" && origin === apply(ownOrigin, globalThis, []))) return true
   if (source === null || !("parent" in source)) return source !== null
-  return source === top || frameOf(source) === frameOf(window)
+  return source === top || frameInWindow(source) === frameInWindow(window)
 }
 
 // What lies side by side in our window has nothing to say to each other.
@@ -96,5 +95,3 @@ if (chrome && !chrome.tabs) {
 }
 // Chromium would open that page whenever it lets go of the extension, which it also does as a private profile closes.
 if (chrome?.runtime) Reflect.deleteProperty(chrome.runtime, "setUninstallURL")
-
-export {}

@@ -267,9 +267,13 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Settles when it has loaded something, or is gone. */
   whenLoaded(): Promise<void> {
+    return this.whenTold(({ _tag }) => LOAD_ENDS.has(_tag))
+  }
+
+  whenTold(isMeant: (event: NativePageEvent) => boolean): Promise<void> {
     return new Promise((resolve) => {
-      const stop = this.on("event", ({ _tag }) => {
-        if (!LOAD_ENDS.has(_tag)) return
+      const stop = this.on("event", (event) => {
+        if (!isMeant(event)) return
         stop()
         resolve()
       })

@@ -1,3 +1,5 @@
+import { frameInWindow } from "../../shared/frame-in-window.ts"
+
 /** An honest page says hardly anything to our documents, and what it says in a while may arrive at once where these were busy. */
 const MOST_MESSAGES = 1_000
 const COUNTED_MS = 1_000
@@ -11,16 +13,12 @@ interface Sender {
 
 const senders = new Set<Sender>()
 
-/** The frame in our window that holds this one. What is gone already is held by none. */
-const holderOf = (inner: Window | null): Window | null =>
-  inner === null || inner.parent === window ? inner : holderOf(inner.parent)
-
 /** A frame can be gone before its message arrives: only the origin still tells whose it was. */
 const isFrom = ({ page }: Sender, holder: Window | null, origin: string): boolean =>
   holder === null ? new URL(page.src).origin === origin : page.contentWindow === holder
 
 const count = ({ source, origin }: MessageEvent): void => {
-  const holder = source && "parent" in source ? holderOf(source) : null
+  const holder = source && "parent" in source ? frameInWindow(source) : null
   const now = performance.now()
   for (const sender of senders) {
     if (!isFrom(sender, holder, origin)) continue
