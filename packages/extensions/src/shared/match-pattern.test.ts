@@ -8,7 +8,11 @@ test.each([
   ["https://a.test/docs/*", "https://a.test/docs?one", false],
   ["*://*.a.test/*", "http://deep.a.test:81/", true],
   ["*://*.a.test/*", "https://a.test.other/", false],
+  ["https://a.test/*", "https://name:password@a.test/", true],
+  ["https://a.test/*", "https://a.test:80@other.test/", false],
+  ["https://*.a.test/*", "https://other.test/@a.test/", false],
   // Chromium ends the host there.
+  ["*://*.a.test/*", "http://other.test\\@a.test/", false],
   ["*://*.a.test/*", "http://other.test?.a.test/", false],
   ["*://*.a.test/*", "http://other.test\\.a.test/", false],
   ["https://a.test/*/end", "https://a.test/x/y/end", true],

@@ -2,8 +2,8 @@ import { fits } from "./glob.ts"
 
 const PATTERN =
   /^(\*|https?|file|ftp|wss?|chrome-extension):\/\/(\*|(?:\*\.)?(?:\[[^\]/*]*\]|[^/:*]*))(?::(\d+|\*))?(\/.*)$/s
-/** Also one that didn't go through `URL`: the host ends wherever Chromium would see its end. */
-const ADDRESS = /^([a-z-]+):\/\/(\[[^\]/]*\]|[^/:?#@\\\s]*)(?::(\d+))?(\/[^#]*)/s
+/** Also one that didn't go through `URL`: the host begins and ends wherever Chromium would see that. */
+const ADDRESS = /^([a-z-]+):\/\/(?:[^/?#\\\s]*@)?(\[[^\]/]*\]|[^/:?#@\\\s]*)(?::(\d+))?(\/[^#]*)/s
 
 const WEB_SCHEMES = ["http", "https", "ws", "wss"]
 
