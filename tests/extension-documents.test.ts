@@ -457,6 +457,44 @@ test("an extension reaches a frame of its site within a page that it may not tou
   await browser.closeTabs()
 })
 
+test("an extension reaches the windows that a page of its site fills, and no other site's", async () => {
+  const fill = async (tab: string, host: string) => {
+    const made = `URL.createObjectURL(new Blob(["<title>Made by ${host}</title>"], { type: "text/html" }))`
+    for (const code of [
+      `open("").document.title = "Blank of ${host}"`,
+      `open("").document.write("<title>Written by ${host}</title>")`,
+      `void open(${made})`,
+    ])
+      await browser.ask({ _tag: "RunInPage", tab, code, userGesture: true })
+  }
+  const tab = await openPage("/filling")
+  await fill(tab, "127.0.0.1")
+  await browser.runInPage(tab, `void (location = "${at("/filling-too", "localhost")}")`)
+  await eventually(() => browser.runInPage(tab, "document.title"), "Page /filling-too")
+  await fill(tab, "localhost")
+  const kinds = ["Blank of", "Written by", "Made by"]
+  const read = (host: string) =>
+    inWorker(
+      "Single",
+      `Promise.all(${JSON.stringify(kinds.map((kind) => `${kind} ${host}`))}.map(async (title) => {
+        const target = { tabId: await tabOf(title) }
+        return chrome.scripting.executeScript({ target, func: () => document.title }).then(
+          ([{ result }]) => result,
+          ({ message }) => message.split(" ", 2).join(" "),
+        )
+      }))`,
+    )
+  await eventually(
+    () => read("127.0.0.1"),
+    kinds.map((kind) => `${kind} 127.0.0.1`),
+  )
+  await eventually(
+    () => read("localhost"),
+    kinds.map(() => "Cannot access"),
+  )
+  await browser.closeTabs()
+})
+
 test("a content script that may write to the clipboard copies without a click", async () => {
   const tab = await openPage("/kept?copy")
   const copy = (text: string) =>

@@ -13,18 +13,19 @@ export const shownAddress = (tree: FrameTree, frame: PageFrame): string => {
 
 /**
  * By which a document is judged. One without an address of its own belongs to whoever led the frame there, which may be the site
- * that was framed there before. Its origin tells that; where the origin is nobody's, nobody knows, and this is empty.
+ * that was framed there before, or opened the window. Its origin tells that; where the origin is nobody's, nobody knows, and this is
+ * no site's.
  */
 export const addressOfMaker = async (
   tree: FrameTree,
   frame: PageFrame,
   originIn: (frame: PageFrame) => Promise<unknown>,
 ): Promise<string> => {
+  if (/^https?:/.test(frame.url)) return frame.url
   const parent = around(tree, frame)
-  if (parent === undefined) return shownAddress(tree, frame)
-  const address = await addressOfMaker(tree, parent, originIn)
+  const address = parent ? await addressOfMaker(tree, parent, originIn) : shownAddress(tree, frame)
   // Only the page around it can write that.
-  if (/^(about:srcdoc|$)/.test(frame.url)) return address
+  if (parent && /^(about:srcdoc|$)/.test(frame.url)) return address
   const origin = String(await originIn(frame))
   if (URL.parse(address)?.origin === origin) return address
   return isSite(origin) ? `${origin}/` : ""

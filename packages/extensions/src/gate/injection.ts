@@ -61,13 +61,12 @@ export const handTarget = (
   target: Target,
 ) => {
   checkTarget(target)
-  const isOpen = (page: NativePage, frame: PageFrame): boolean =>
-    page.frame !== undefined && extension.reachesPage(page.id, shownAddress(page.frame.tree, frame))
+  /** As far as an address tells: whose a blank window is, only its origin does. */
+  const mayBeOpen = (page: NativePage, address: string): boolean =>
+    address.startsWith("about:") || extension.reachesPage(page.id, address.replace(/^blob:/, ""))
 
-  const isReallyOpen = async (page: NativePage, frame: PageFrame): Promise<boolean> =>
-    page.frame !== undefined &&
-    extension.reachesPage(page.id, await addressOfMaker(page.frame.tree, frame, originIn)) &&
-    isOpen(page, frame)
+  const isOpen = (page: NativePage, frame: PageFrame): boolean =>
+    page.frame !== undefined && mayBeOpen(page, shownAddress(page.frame.tree, frame))
 
   /** All of them have to be open to the extension if they were named, and the others are left out. */
   const find = (): { readonly page: NativePage; readonly frames: ReadonlyArray<PageFrame> } => {
@@ -75,8 +74,7 @@ export const handTarget = (
     const tree = page.frame?.tree
     // A frame that is named can be open in a page that isn't.
     const isNamed = (target.documentIds ?? target.frameIds) !== undefined
-    if (tree === undefined || !(isNamed || extension.reachesPage(page.id, page.here)))
-      throw refusal(extension, page.here)
+    if (tree === undefined || !(isNamed || mayBeOpen(page, page.here))) throw refusal(extension, page.here)
     if (target.allFrames) return { page, frames: tree.all.filter((frame) => isOpen(page, frame)) }
     const named = (ids: ReadonlyArray<number | string>, kind: string, idOf: (frame: PageFrame) => number | string) =>
       ids.map((id) => {
@@ -93,7 +91,19 @@ export const handTarget = (
 
   // Whatever takes a document's place while the call is under way gets nothing of it.
   const { page, frames } = find()
-  const chosen = frames.map((frame) => ({ frame, document: frame.document, isMeant: isReallyOpen(page, frame) }))
+  const chosen = frames.map((frame) => {
+    const { document } = frame
+    const maker = page.frame ? addressOfMaker(page.frame.tree, frame, originIn) : Promise.resolve("")
+    /** The extension's rights can change while it waits. */
+    const isOpenNow = async () => extension.reachesPage(page.id, await maker) && isOpen(page, frame)
+    return { frame, document, maker, isOpenNow, isMeant: isOpenNow() }
+  })
+
+  /** What couldn't be told at once, because only an origin says it. */
+  const check = async (): Promise<void> => {
+    for (const { frame, document, maker, isMeant } of target.allFrames ? [] : chosen)
+      if (!(await isMeant) && document.isHere) throw refusal(extension, (await maker) || frame.url)
+  }
 
   /** For those who look at the page with the developer tools: the page itself has a console of its own. */
   const report = (frame: PageFrame, document: PageFrame["document"], cause: unknown): void => {
@@ -103,7 +113,7 @@ export const handTarget = (
 
   /** Gives the last value. What the code needs of the document is at hand before anything waits. */
   const valueIn = async (
-    { frame, isMeant }: (typeof chosen)[number],
+    { frame, isOpenNow }: (typeof chosen)[number],
     { texts, world, isExpression, isImmediate }: Code,
   ): Promise<unknown> => {
     const { document } = frame
@@ -111,7 +121,7 @@ export const handTarget = (
     const entering =
       world === "Main" ? mainWorld(frame) : worlds.enter(extension, page, frame, user).then((one) => one?.scripts)
     const [place] = await Promise.all([entering, isImmediate ? undefined : document.parsed])
-    if (place === undefined || !(await isMeant) || !document.isHere || !isOpen(page, frame)) return undefined
+    if (place === undefined || !(await isOpenNow()) || !document.isHere) return undefined
     // One that fails keeps the next from nothing.
     const values = texts.map((text) =>
       (isExpression ? valueOn(place, text) : runScript(page, place, text)).catch((cause: unknown) =>
@@ -123,6 +133,7 @@ export const handTarget = (
 
   /** A script that fails has no result, and the others have theirs. */
   const run = async (code: Code): Promise<ReadonlyArray<InjectionResult>> => {
+    await check()
     const results = chosen.map(async (one) => {
       const { frame, document, isMeant } = one
       const value = document.isHere ? valueIn(one, code) : undefined
@@ -138,10 +149,11 @@ export const handTarget = (
 
   /** Styles of the user's kind can't be overruled by the page. */
   const style = async (text: string, isOfUser: boolean, isShown: boolean): Promise<void> => {
+    await check()
     const css = worlds.addresses.styleForPage(extension, text)
     await Promise.all(
-      chosen.map(async ({ frame, document, isMeant }) => {
-        if (!(await isMeant) || !document.isHere || !isOpen(page, frame)) return
+      chosen.map(async ({ frame, document, isOpenNow }) => {
+        if (!(await isOpenNow()) || !document.isHere) return
         if (isOfUser && frame === page.frame?.tree.main)
           return isShown ? userStyles.add(page.frame, css) : userStyles.remove(page.frame, css)
         const world = await worlds.enter(extension, page, frame)

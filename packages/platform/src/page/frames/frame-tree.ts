@@ -290,6 +290,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     frame.world = undefined
     frame.document.endParsing()
     frame.document = new FrameDocument(frame, info.unreachableUrl ?? addressOf(info))
+    // A blank one is whole when it comes. What a page writes there later may never end.
+    if (info.url === "about:blank") frame.document.endParsing()
     for (const child of this.all) if (child.parentId === frame.id) this.#remove(child.id)
     this.emit("navigated", { frame, info })
     void this.#follow(frame)
