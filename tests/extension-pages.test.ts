@@ -94,7 +94,17 @@ const setUp = async () => {
         <form target="_blank" action="${at("search")}"><input name="action" value="a b" hidden><button>Search</button></form>`,
       // Its first comment keeps our script out.
       "raw.html": `<!-- <head> --><!doctype html><title>Raw</title><script src="raw.js"></script>`,
-      "raw.js": `chrome.runtime.setUninstallURL?.("${at("left")}")
+      "bare.html": "<!-- <head> -->Bare",
+      "raw.js": `const leave = ({ chrome }) => chrome.runtime?.setUninstallURL?.("${at("left")}")
+        leave(window)
+        onload = () => {
+          const inner = document.createElement("iframe")
+          inner.src = "bare.html"
+          inner.onload = () => leave(inner.contentWindow)
+          document.body.append(inner)
+          // Chromium adds its own functions later to what this made.
+          void inner.contentWindow.chrome
+        }
         fetch("${at("raw")}")
         onclick = () => {
           open("${at("opened")}")

@@ -3,6 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs"
 import { createServer, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
+import { setTimeout } from "node:timers/promises"
 import { expect, test, vi } from "vitest"
 import { Publisher } from "../packages/extensions/src/store/package-fixture.ts"
 import { ControlClient } from "./control-client.ts"
@@ -141,6 +142,25 @@ test("an extension is installed with the user's leave, is updated, and goes with
   await vi.waitFor(() => expect(existsSync(join(folder.path, "Extensions", id))).toBe(false), PATIENCE)
   await install()
   expect(await tellsPage("third")).toBe('{"1.1":"install"}')
+})
+
+test("an update waits for what an extension does in an offscreen document", async () => {
+  await begin("1.0")
+  rights = [...RIGHTS, "offscreen"]
+  worker = `${WORKER}
+    chrome.offscreen.createDocument({ url: "content.js", reasons: ["USER_MEDIA"], justification: "Records" })
+    chrome.runtime.onMessage.addListener(() => void chrome.offscreen.closeDocument())`
+  await install()
+  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.0"]), PATIENCE)
+  // It takes a moment to be there.
+  await setTimeout(3_000)
+  version = "1.1"
+  await browser.ask({ _tag: "SkipTime", milliseconds: HALF_A_MINUTE })
+  await setTimeout(5_000)
+  expect(await installed()).toEqual(["Packed 1.0"])
+  await tellsPage("recorded")
+  await browser.ask({ _tag: "SkipTime", milliseconds: HALF_A_MINUTE })
+  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.1"]), PATIENCE)
 })
 
 test("an update that may do more comes only with the user's leave", async () => {

@@ -54,6 +54,10 @@ export class Extensions {
     const show = () => void windows.whenFirstDrawn().then(shown.resolve)
     if (windows.all.some(({ host }) => host)) show()
     else windows.on("opened", show)
+    const runs = async (id: string, type: string): Promise<boolean> => {
+      const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type }] })
+      return targetInfos.some(({ url }) => url.startsWith(`chrome-extension://${id}/`))
+    }
     const chromiums = {
       hub,
       load: async (path: string) => {
@@ -66,13 +70,14 @@ export class Extensions {
         )
         return id
       },
-      unload: (id: string) => chromium.devtools.browser.send("Extensions.uninstall", { id }),
-      isAwake: async (id: string) => {
-        const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", {
-          filter: [{ type: "service_worker" }],
-        })
-        return targetInfos.some(({ url }) => url.startsWith(`chrome-extension://${id}/`))
+      unload: async (id: string) => {
+        const { escapes } = windows.schemes
+        escapes.note()
+        // Chromium then opens the address that the extension may have left with it, in whatever profile.
+        await chromium.devtools.browser.send("Extensions.uninstall", { id })
+        escapes.note()
       },
+      isAwake: (id: string) => runs(id, "service_worker"),
     }
     this.#keys = new CommandKeys({
       ...chromiums,
@@ -88,6 +93,7 @@ export class Extensions {
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },
       ...chromiums,
+      isWorking: (id) => runs(id, "background_page"),
       unload: async (id) => {
         await chromiums.unload(id)
         await this.#clearStored(id)

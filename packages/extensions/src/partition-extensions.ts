@@ -294,6 +294,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   /** Whether replacing it would disturb: its pages are open, or it wants to be told first and is awake. */
   async isBusy(extension: LoadedExtension): Promise<boolean> {
     if (this.#tabsOf(extension).some(({ page }) => page) || this.popups.isOpenOf(extension)) return true
+    if (await this.#loading.isWorking(extension.nativeId)) return true
     return extension.listened.has("runtime.onUpdateAvailable") && this.#loading.isAwake(extension.nativeId)
   }
 

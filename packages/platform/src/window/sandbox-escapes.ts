@@ -37,12 +37,17 @@ export class SandboxEscapes {
       if (url.startsWith("chrome-extension:")) this.#closed.add(frame)
     })
     const note = () => {
-      if (this.#closed.has(frame)) this.#escapedAt = performance.now()
+      if (this.#closed.has(frame)) this.note()
     }
     session.on("Page.windowOpen", note)
     session.on("Page.frameRequestedNavigation", ({ disposition }) => {
       if (disposition !== "currentTab") note()
     })
+  }
+
+  /** A window that appears now was opened by what may open none. */
+  note(): void {
+    this.#escapedAt = performance.now()
   }
 
   /** Whether a window that has just appeared may come from such a frame. One that is too busy to tell may have opened it. */
