@@ -9,7 +9,7 @@ import { Effect, Layer } from "effect"
 import { ChromiumPlatform } from "../apps/shell/src/engine/chromium/chromium-platform.ts"
 import { Browser } from "../apps/shell/src/features/control/browser-interface.ts"
 import { start } from "../apps/shell/src/start.ts"
-import { helperPage } from "../packages/platform/src/chromium/helper-extension.ts"
+import { helper } from "../packages/platform/src/chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../packages/platform/src/devtools.ts"
 import type { HostDocument } from "../packages/platform/src/host/host-document.ts"
 import { makeTimeSkippable } from "./skipped-time.ts"
@@ -172,19 +172,19 @@ const addition = Layer.effectDiscard(
             const tab = { windowId: windows.all[0]?.chromiumId }
             const expression = `chrome.commands.onCommand.dispatch(...${JSON.stringify([request.keys, tab])})`
             await windows.takeKeys()
-            await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
+            await (await helper.page(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })
         case "ClickNotifications":
           return Effect.tryPromise(async () => {
             const expression = `(async ({ getAll, onClicked }) => {
               for (const id of Object.keys(await getAll())) onClicked.dispatch(id)
             })(chrome.notifications)`
-            await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
+            await (await helper.page(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })
         case "BlockNotifications":
           return Effect.tryPromise(async () => {
             const expression = `chrome.notifications.onPermissionLevelChanged.dispatch("denied")`
-            await (await helperPage(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
+            await (await helper.page(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })
         case "RunInOtherWindows":
           return Effect.tryPromise(() =>

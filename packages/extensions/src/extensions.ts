@@ -2,9 +2,9 @@ import { dirname, join } from "node:path"
 import {
   type Chromium,
   EXTENSION_FILES,
-  HELPER_ID,
-  helperPage,
+  helper,
   type Pages,
+  relay,
   type SchemeHandler,
   showExtensionDialog,
   unlessGone,
@@ -89,7 +89,7 @@ export class Extensions {
       whenShown: shown.promise,
       shownBy: chromium.origin,
       scriptFor: ({ id, translatedManifest: manifest }, isPrivate) => {
-        const setup: Setup = { manifest, storeId: id, helper: HELPER_ID, isPrivate }
+        const setup: Setup = { manifest, storeId: id, helper: relay.id, isPrivate }
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },
       ...chromiums,
@@ -206,13 +206,13 @@ export class Extensions {
 
   /** Of what extensions fetched themselves. It lies together, whichever profile they run in. */
   async clearCache(): Promise<void> {
-    const page = await helperPage(this.#chromium.devtools)
+    const page = await helper.page(this.#chromium.devtools)
     await page.send("Network.clearBrowserCache")
   }
 
   /** Those that servers gave to extensions' workers past our script, as with a `WebSocket`. They lie together too. */
   async clearCookies(): Promise<void> {
-    const page = await helperPage(this.#chromium.devtools)
+    const page = await helper.page(this.#chromium.devtools)
     await page.send("Network.clearBrowserCookies")
   }
 

@@ -1,7 +1,7 @@
 export * from "./application.ts"
 export * from "./automation/script-host.ts"
 export * from "./chromium/chromium.ts"
-export { HELPER_ID, helperPage } from "./chromium/helper-extension.ts"
+export { helper, relay } from "./chromium/helper-extension.ts"
 export * from "./chromium/process-exits.ts"
 export { drawOnReserve } from "./chromium/reserve.ts"
 export { findWidevine, tryWidevine } from "./chromium/widevine.ts"

@@ -1,7 +1,7 @@
 import { mkdir, rm, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { HELPER_ID } from "@ferrune/platform"
+import { relay } from "@ferrune/platform"
 import type { Manifest } from "../shared/manifest.ts"
 import { COMMAND_KEYS_SCRIPT } from "./context-scripts.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
@@ -40,7 +40,7 @@ interface CommandKeysOptions extends Pick<NativeLoading, "hub" | "load" | "unloa
 
 const GIVES_WITHIN_MS = 5_000
 /** Our helper has another name at every start, and Chromium keeps a worker's script for as long as the worker has the same. */
-const WORKER = `keys-${HELPER_ID}.js`
+const WORKER = `keys-${relay.id}.js`
 
 /**
  * Chromium takes the keys of a command before any document hears them, and tells the extension that they belong to. An extension
@@ -74,12 +74,12 @@ export class CommandKeys {
       key,
       commands: JSON.parse(commands),
       background: { service_worker: WORKER },
-      externally_connectable: { ids: [HELPER_ID] },
+      externally_connectable: { ids: [relay.id] },
     }
     await rm(folder, { recursive: true, force: true })
     await mkdir(folder, { recursive: true })
     await writeFile(join(folder, "manifest.json"), JSON.stringify(ownManifest))
-    await writeFile(join(folder, WORKER), `{ const HELPER = ${JSON.stringify(HELPER_ID)}; ${COMMAND_KEYS_SCRIPT} }`)
+    await writeFile(join(folder, WORKER), `{ const HELPER = ${JSON.stringify(relay.id)}; ${COMMAND_KEYS_SCRIPT} }`)
     await this.#options.load(folder)
   }
 

@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises"
-import { type Chromium, type DevTools, type DevToolsSession, helperPage, resultOf } from "@ferrune/platform"
+import { type Chromium, type DevTools, type DevToolsSession, relay, resultOf } from "@ferrune/platform"
 import { escaped } from "../content/ascii.ts"
 import type { Place } from "../shared/place.ts"
 import type { Sent } from "../shared/sent.ts"
@@ -94,7 +94,7 @@ export class Hub {
   }
 
   async #open(devtools: DevTools): Promise<DevToolsSession> {
-    const page = await helperPage(devtools)
+    const page = await relay.page(devtools)
     page.on("Runtime.bindingCalled", ({ name, payload }) => {
       if (name === BINDING) for (const ask of JSON.parse(payload) as ReadonlyArray<Ask>) void this.#hear(page, ask)
     })

@@ -8,7 +8,7 @@ import { GRANTS } from "../shared/manifest.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
 import { findChromium } from "./find.ts"
 import { Ground } from "./ground.ts"
-import { placeHelper } from "./helper-extension.ts"
+import { helper, relay } from "./helper-extension.ts"
 import { type Identity, readIdentity } from "./identity.ts"
 import { InterfaceServer, sourceOf } from "./interface-server.ts"
 import { keepNotesInMemory } from "./notes.ts"
@@ -233,7 +233,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   #launch(): ChromiumProcess {
     const { profileFolder, executable, screen, flags = [], separateSchemes = [] } = this.#options
     writePreferences(profileFolder, this.origin)
-    placeHelper(profileFolder)
+    for (const own of [helper, relay]) own.place(profileFolder)
     shareWidevine(profileFolder)
     const forgetNotes = keepNotesInMemory(profileFolder)
     const launched = spawnChromium({

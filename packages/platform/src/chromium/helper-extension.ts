@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from "node:crypto"
-import { copyFileSync, mkdirSync, writeFileSync } from "node:fs"
+import { copyFileSync, mkdirSync, readdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
@@ -10,61 +10,74 @@ import { unlessGone } from "../unless-gone.ts"
 import manifest from "./helper/manifest.json" with { type: "json" }
 import { openHidden } from "./hidden-target.ts"
 
-/** What Chromium does only for an extension. One serves every such purpose, since each would have a process of its own. */
-
 const SOURCE = fileURLToPath(new URL("./helper", import.meta.url))
 const OPEN_TRIES = 500
 const OPEN_PAUSE_MS = 20
 /** Everything begins with it, on a machine that has most to do just then. */
 const PATIENCE = { timeout: 60_000 }
 
-/**
- * Extensions have to know whom they talk to, and could tell others. So it has another name at every start, which says nothing
- * about this browser or its user.
- */
-const key = randomBytes(32)
-const digest = createHash("sha256").update(key).digest("hex")
+/** An extension of our own, in a process of its own, for what Chromium does only for one. */
+class HelperExtension {
+  /**
+   * Extensions have to know whom they talk to, and could tell others. So it has another name at every start, which says nothing
+   * about this browser or its user.
+   */
+  readonly id: string
+  readonly #key = randomBytes(32)
+  readonly #name: string
+  readonly #commands: ReadonlyArray<string>
+  readonly #loaded = new WeakSet<DevTools>()
+  readonly #pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
+  #folder = SOURCE
 
-export const HELPER_ID = [...digest.slice(0, 32)]
-  .map((digit) => "abcdefghijklmnop"[Number.parseInt(digit, 16)])
-  .join("")
-
-let folder = SOURCE
-
-/** Chromium loads it from there. */
-export const placeHelper = (profileFolder: string): void => {
-  folder = join(profileFolder, "Helper")
-  mkdirSync(folder, { recursive: true })
-  for (const name of ["helper.html", "helper.js"]) copyFileSync(join(SOURCE, name), join(folder, name))
-  const commands = Object.fromEntries(Object.keys(TAKEN_KEYS).map((keys) => [keys, { description: "Taken" }]))
-  writeFileSync(join(folder, "manifest.json"), JSON.stringify({ ...manifest, commands, key: key.toString("base64") }))
-}
-
-const loaded = new WeakSet<DevTools>()
-const pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
-
-const open = async (devtools: DevTools): Promise<DevToolsSession> => {
-  if (!loaded.has(devtools)) await devtools.browser.send("Extensions.loadUnpacked", { path: folder }, PATIENCE)
-  loaded.add(devtools)
-  const targetId = await openHidden(devtools, `chrome-extension://${HELPER_ID}/helper.html`)
-  const page = await devtools.attach(targetId)
-  // Without its process the page would stay as it is, deaf to everything.
-  page.on("Inspector.targetCrashed", () => void unlessGone(devtools.browser.send("Target.closeTarget", { targetId })))
-  for (let tries = 0; tries < OPEN_TRIES; tries++) {
-    const { result } = await page.send("Runtime.evaluate", { expression: "typeof chrome.downloads" }, PATIENCE)
-    if (result.value === "object") return page
-    await wait(OPEN_PAUSE_MS)
+  /** The name is also that of its page. */
+  constructor(name: string, commands: ReadonlyArray<string>) {
+    this.#name = name
+    this.#commands = commands
+    const digest = createHash("sha256").update(this.#key).digest("hex")
+    this.id = [...digest.slice(0, 32)].map((digit) => "abcdefghijklmnop"[Number.parseInt(digit, 16)]).join("")
   }
-  throw new Error("The helper extension did not open")
+
+  /** Chromium loads it from there. */
+  place(profileFolder: string): void {
+    this.#folder = join(profileFolder, "Helper", this.#name)
+    mkdirSync(this.#folder, { recursive: true })
+    for (const file of readdirSync(SOURCE)) copyFileSync(join(SOURCE, file), join(this.#folder, file))
+    const commands = Object.fromEntries(this.#commands.map((keys) => [keys, { description: "Taken" }]))
+    const own = { ...manifest, commands, key: this.#key.toString("base64") }
+    writeFileSync(join(this.#folder, "manifest.json"), JSON.stringify(own))
+  }
+
+  /** The extension's hidden page in this Chromium. One that failed to open, or was ended, is opened anew. */
+  page(devtools: DevTools): Promise<DevToolsSession> {
+    const known = this.#pages.get(devtools)
+    if (known) return known
+    const page = this.#open(devtools)
+    const forget = () => this.#pages.delete(devtools)
+    page.then(({ closed }) => closed).then(forget, forget)
+    this.#pages.set(devtools, page)
+    return page
+  }
+
+  async #open(devtools: DevTools): Promise<DevToolsSession> {
+    if (!this.#loaded.has(devtools))
+      await devtools.browser.send("Extensions.loadUnpacked", { path: this.#folder }, PATIENCE)
+    this.#loaded.add(devtools)
+    const targetId = await openHidden(devtools, `chrome-extension://${this.id}/${this.#name}.html`)
+    const page = await devtools.attach(targetId)
+    // Without its process the page would stay as it is, deaf to everything.
+    page.on("Inspector.targetCrashed", () => void unlessGone(devtools.browser.send("Target.closeTarget", { targetId })))
+    for (let tries = 0; tries < OPEN_TRIES; tries++) {
+      const { result } = await page.send("Runtime.evaluate", { expression: "typeof chrome.downloads" }, PATIENCE)
+      if (result.value === "object") return page
+      await wait(OPEN_PAUSE_MS)
+    }
+    throw new Error("Our own extension did not open")
+  }
 }
 
-/** The extension's hidden page in this Chromium. One that failed to open, or was ended, is opened anew. */
-export const helperPage = (devtools: DevTools): Promise<DevToolsSession> => {
-  const known = pages.get(devtools)
-  if (known) return known
-  const page = open(devtools)
-  const forget = () => pages.delete(devtools)
-  page.then(({ closed }) => closed).then(forget, forget)
-  pages.set(devtools, page)
-  return page
-}
+/** Hears the user's shortcuts, and does whatever else takes no time. */
+export const helper = new HelperExtension("helper", Object.keys(TAKEN_KEYS))
+
+/** Passes on what extensions send, which can hold up a process for seconds. */
+export const relay = new HelperExtension("relay", [])

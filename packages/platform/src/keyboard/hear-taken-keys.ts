@@ -1,4 +1,4 @@
-import { HELPER_ID, helperPage } from "../chromium/helper-extension.ts"
+import { helper } from "../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { HeldKey, KeyPress } from "../shared/keyboard/pressed-key.ts"
 import { RESERVED_LETTERS, TAKEN_KEYS } from "../shared/keyboard/taken-keys.ts"
@@ -35,7 +35,7 @@ const COMMANDS = Object.keys(TAKEN_KEYS).filter((keys) => !isMac || !/Tab|Alt/.t
 
 /** A manifest can't ask for Chromium's own keys, so they are set as if the user had chosen them. */
 export const TAKEN_KEY_SETTINGS = Object.fromEntries(
-  COMMANDS.map((keys) => [settingOf(keys), { command_name: keys, extension: HELPER_ID, global: false }]),
+  COMMANDS.map((keys) => [settingOf(keys), { command_name: keys, extension: helper.id, global: false }]),
 )
 
 const keyOf = (keys: string, time: number): HeldKey => {
@@ -58,7 +58,7 @@ export const hearTakenKeys = async (
   devtools: DevTools,
   hear: (key: HeldKey, windowId: number | null) => void,
 ): Promise<DevToolsSession> => {
-  const page = await helperPage(devtools)
+  const page = await helper.page(devtools)
   page.on("Runtime.bindingCalled", ({ name, payload }) => {
     if (name !== BINDING) return
     const [keys, time, windowId] = JSON.parse(payload) as [string, number, number | null]

@@ -1,9 +1,9 @@
-import { helperPage } from "../chromium/helper-extension.ts"
+import { helper } from "../chromium/helper-extension.ts"
 import type { DevTools } from "../devtools.ts"
 
 /** Chromium pauses a download only for an extension. `guid` is part of the name under which it saves the download. */
 export const controlDownload = async (devtools: DevTools, action: "pause" | "resume", guid: string): Promise<void> => {
-  const page = await helperPage(devtools)
+  const page = await helper.page(devtools)
   const { exceptionDetails } = await page.send("Runtime.evaluate", {
     expression: `chrome.downloads.search({ state: "in_progress" }).then((downloads) => {
       const found = downloads.find(({ filename }) => filename.includes(${JSON.stringify(guid)}))

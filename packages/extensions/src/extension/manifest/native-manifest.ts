@@ -1,4 +1,4 @@
-import { HELPER_ID } from "@ferrune/platform"
+import { relay } from "@ferrune/platform"
 import type { Manifest } from "../../shared/manifest.ts"
 
 /** The others reach what all partitions share, or tabs that Chromium has none of: our own script offers those. */
@@ -77,7 +77,7 @@ export const nativeManifest = (allowed: Allowed, place: NativePlace): object => 
     key: place.key,
     background: { service_worker: place.worker, ...(manifest.background?.type === "module" ? { type: "module" } : {}) },
     // All that others say comes by way of us.
-    externally_connectable: { ids: [HELPER_ID] },
+    externally_connectable: { ids: [relay.id] },
     web_accessible_resources: [{ resources: ["*"], matches: [`${place.shownBy}/*`] }, ...opened],
   }
 }

@@ -1,4 +1,4 @@
-import { helperPage } from "../../chromium/helper-extension.ts"
+import { helper } from "../../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import type { News, Notice, Outcome, Wish } from "../../shared/notice.ts"
 import { foreignPictures } from "../../window/foreign-pictures.ts"
@@ -89,7 +89,7 @@ export class NoticeBoard {
   }
 
   async #call(method: "create" | "clear", ...args: ReadonlyArray<unknown>): Promise<boolean> {
-    const page = await helperPage(this.#devtools)
+    const page = await helper.page(this.#devtools)
     if (!this.#heard.has(page)) this.#listen(page)
     const expression = `chrome.notifications.${method}(...${JSON.stringify(args)})`
     const { exceptionDetails } = await page.send("Runtime.evaluate", { expression, awaitPromise: true })
