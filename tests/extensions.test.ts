@@ -144,7 +144,15 @@ const ANSWER_ROWS = {
     "Invalid value for bounds. Bounds must be at least 50% within visible screen space.",
     true,
   ],
-  "windows.create with a tab": ["Page moving", true, true, "Page moving", true],
+  "windows.create with a tab": [
+    "Page moving",
+    true,
+    true,
+    "Page moving",
+    "A window that a tab moved to has no place for others in this browser.",
+    [true, true, false, "Page moving"],
+    true,
+  ],
   "rules for pages": [false, false, false],
 }
 

@@ -119,12 +119,18 @@ export const answerChecks = {
     const isListed = (await chrome.tabs.query({})).some((one) => one.title === title)
     const copy = await chrome.tabs.duplicate(moved.id)
     const copied = (await complete(copy.id)).title
+    const refusal = await failure(chrome.tabs.move(copy.id, { windowId: moved.windowId, index: 0 }))
+    const back = await chrome.tabs.move(moved.id, { windowId: copy.windowId, index: 0 })
+    await chrome.tabs.update(moved.id, { active: true })
+    const returned = await complete(moved.id)
     await chrome.tabs.remove([copy.id, moved.id])
     return [
       title,
       moved.id === id,
       isListed,
       copied,
+      refusal,
+      [back.id === id, back.windowId === copy.windowId, back.active, returned.title],
       await until(async () => (await failure(chrome.tabs.get(moved.id))) !== "no failure"),
     ]
   },

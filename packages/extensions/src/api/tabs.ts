@@ -144,10 +144,10 @@ export const TABS_API: ApiFunctions = {
   },
   "tabs.move": (caller, ids: Ids, { index, windowId }: { index: number; windowId?: number }) => {
     const { tabs } = caller
-    windowOf(caller, windowId)
+    const to = windowId === undefined ? undefined : windowOf(caller, windowId)
     if (!Number.isInteger(index) || index < -1) throw new Error("Invalid value for index.")
     const moving = [ids].flat().map((id) => tabs.get(id))
-    for (const [at, tab] of moving.entries()) tab.move(index === -1 ? -1 : index + at)
+    for (const [at, tab] of moving.entries()) tab.move(index === -1 ? -1 : index + at, to)
     const moved = moving.map((tab) => tab.tell())
     return moved.length === 1 ? moved[0] : moved
   },

@@ -1,6 +1,6 @@
 import type { NativePage } from "@ferrune/platform"
 import type { ExtensionTab, Place, TabChange } from "../gate/tabs.ts"
-import { maySee, tellTab } from "../gate/told-tabs.ts"
+import { maySee, tellMovedTab, tellTab } from "../gate/told-tabs.ts"
 import type { WholePartition } from "../gate/whole-partition.ts"
 import { MAIN_WINDOW } from "../gate/window-id.ts"
 import { movedRows } from "./moved-rows.ts"
@@ -88,6 +88,10 @@ export const makeTabEvents = (
     for (const [row, { id }] of now) {
       const tab = before.has(row) ? undefined : tabs.find(id)
       if (tab === undefined) continue
+      if (tab.page && tabs.moved.delete(tab.page)) {
+        for (const extension of all()) tellMovedTab(extension, id, MAIN_WINDOW, tabs.placeOf(tab).index)
+        continue
+      }
       for (const extension of all()) extension.tell("tabs.onCreated", tellTab(tabs, tab, extension))
       const opener = tabs.openerOf(tab)?.page
       if (opener) heard.opened(tab, opener)
@@ -136,6 +140,7 @@ export const makeTabEvents = (
     if (told?.has(tab.row.id) !== true) refresh()
     tellUpdate(tab, change)
   })
+  tabs.on("returned", refresh)
   tabs.on("gone", (page) => {
     if (tabs.moved.has(page)) tellClosed(page.tabId, true)
   })

@@ -35,6 +35,14 @@ export class OwnWindows {
     return this.ids.find((id) => tab !== undefined && this.#windows.get(id)?.tabs.includes(tab)) ?? MAIN_WINDOW
   }
 
+  /** True when the window that it left is gone with it. */
+  move(tab: number, to: number): boolean {
+    const isLast = this.lose(tab)
+    const window = this.#windows.get(to)
+    if (window) this.#windows.set(to, { ...window, tabs: [...window.tabs, tab] })
+    return isLast
+  }
+
   /** The tab is closed. True when its window is gone with it. */
   lose(tab: number): boolean {
     const id = this.of(tab)

@@ -12,6 +12,8 @@ export interface PartitionHandlers {
   readonly removeTab: (page: NativePage) => void
   /** Gives the page of a tab that moves to a window of its own. */
   readonly createWindow: (urls: ReadonlyArray<string>, movedTab?: string) => NativePage | undefined
+  /** Makes a tab of a page that has a window of its own. False for one that is in use: it would load anew. */
+  readonly takeFromWindow: (page: NativePage) => boolean
   /** The window shows this partition's profile. */
   readonly isShown: () => boolean
   /** Brings it from the store once the user has agreed; false when not. */
@@ -28,7 +30,10 @@ export interface PartitionContext {
     readonly groups: Pick<ProfileForExtensions["groups"], "list" | "change" | "move">
     readonly closedTabs: Pick<ProfileForExtensions["closedTabs"], "list">
   }
-  readonly handlers: Omit<PartitionHandlers, "createTab" | "createUnseen" | "selectTab" | "removeTab" | "createWindow">
+  readonly handlers: Omit<
+    PartitionHandlers,
+    "createTab" | "createUnseen" | "selectTab" | "removeTab" | "createWindow" | "takeFromWindow"
+  >
   readonly all: () => ReadonlyArray<LoadedExtension>
   readonly reload: (extension: LoadedExtension) => Promise<void>
   /** Runs a function of Chromium's own, such as "i18n.detectLanguage", in our own extension. */

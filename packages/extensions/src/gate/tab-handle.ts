@@ -7,7 +7,7 @@ import { FILE_ADDRESS } from "../files/file-address.ts"
 import { isOpenToExtension } from "../files/web-files.ts"
 import { describeFrame } from "./frame-details.ts"
 import { partOf } from "./part.ts"
-import { tellTab } from "./told-tabs.ts"
+import { tellMovedTab, tellTab } from "./told-tabs.ts"
 import type { WholePartition } from "./whole-partition.ts"
 
 /** One of a page's documents. Without a word about it all are meant. */
@@ -119,9 +119,21 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
       profile.tabs.sleep(row.id)
     },
     /** The place among all tabs, or the last for -1. What the user pinned stays where it is. */
-    move: (index: number) => {
+    move: (index: number, window = extension.windows.of(id)) => {
+      const { page } = find()
+      const inWindow = extension.windows.get(window)?.tabs ?? []
+      if (inWindow.some((other) => other !== id && tabs.find(other)?.row === undefined))
+        throw new Error("A window that a tab moved to has no place for others in this browser.")
+      if (page && tabs.moved.has(page)) {
+        if (inWindow.includes(id)) return
+        if (!handlers.takeFromWindow(page))
+          throw new Error("The page is in use, and would load anew in another window.")
+        tabs.emit("returned", page)
+      }
       const tab = tabs.inSidebar(id)
-      if (!tabs.pins.isUsers(tab)) profile.tabs.move(tab.row.id, index === -1 ? tabs.places.size - 1 : index)
+      if (tabs.pins.isUsers(tab)) return
+      profile.tabs.move(tab.row.id, index === -1 ? tabs.places.size - 1 : index)
+      tellMovedTab(extension, id, window, tabs.placeOf(tab).index)
     },
     pin: (isPinned: boolean) => {
       const tab = find()

@@ -46,6 +46,8 @@ interface TabsEvents {
   readonly updated: { readonly tab: AwakeTab; readonly change: TabChange }
   readonly zoomed: { readonly tab: AwakeTab; readonly from: number; readonly to: number }
   readonly gone: NativePage
+  /** What had a window of its own is a tab of the sidebar again. */
+  readonly returned: NativePage
   /** The user turned to it. */
   readonly pressed: NativePage
 }
@@ -155,13 +157,13 @@ export class Tabs extends Emitter<TabsEvents> {
   /** The id by which extensions know what the page belongs to. */
   idOf(page: NativePage): number {
     const row = this.#sidebar.ofPage(page.id)
-    return row === undefined ? page.tabId : this.#idOfRow(row, page.id)
+    return row === undefined ? page.tabId : this.#idOfRow(row, page.tabId)
   }
 
-  #idOfRow(row: string, page: number | undefined): number {
+  #idOfRow(row: string, ofPage: number | undefined): number {
     const known = this.#ids.get(row)
     if (known !== undefined) return known
-    const id = page ?? ++this.#lastOwnId
+    const id = ofPage ?? ++this.#lastOwnId
     this.#ids.set(row, id)
     this.#tabsOfIds.set(id, row)
     return id
@@ -176,7 +178,9 @@ export class Tabs extends Emitter<TabsEvents> {
 
   /** The tab is closed for good. */
   forget(row: string): void {
-    this.#tabsOfIds.delete(this.#ids.get(row) ?? 0)
+    const id = this.#ids.get(row) ?? 0
+    // Another row may have it by now.
+    if (this.#tabsOfIds.get(id) === row) this.#tabsOfIds.delete(id)
     this.#ids.delete(row)
   }
 
@@ -250,7 +254,7 @@ export class Tabs extends Emitter<TabsEvents> {
     const found = this.#sidebar.find(row)
     if (found === undefined) return undefined
     const page = found.page === undefined ? undefined : this.#pages.get(found.page)
-    return { id: this.#idOfRow(row, page?.id), page, row: found }
+    return { id: this.#idOfRow(row, page?.tabId), page, row: found }
   }
 
   /** The document's title may still be on its way, and extensions read it then. */

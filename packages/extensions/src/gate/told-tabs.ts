@@ -62,6 +62,16 @@ export const tellTab = (
   }
 }
 
+/** The extension finds the tab in another window than before. */
+export const tellMovedTab = (extension: LoadedExtension, id: number, to: number, index: number): void => {
+  const from = extension.windows.of(id)
+  if (from === to) return
+  const isLast = extension.windows.move(id, to)
+  extension.tell("tabs.onDetached", id, { oldWindowId: from, oldPosition: 0 })
+  extension.tell("tabs.onAttached", id, { newWindowId: to, newPosition: index })
+  if (isLast) extension.tell("windows.onRemoved", from)
+}
+
 /** The user pressed something of the extension's there. Gives what that may know of the tab then. */
 export const openTab = (tabs: Tabs, tab: AwakeTab, extension: LoadedExtension): object => {
   extension.call(tab.page.id, tab.page.here)

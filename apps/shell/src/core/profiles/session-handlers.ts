@@ -1,4 +1,4 @@
-import type { DownloadHandle, SessionHandlers } from "@ferrune/engine"
+import type { DownloadHandle, Page, SessionHandlers } from "@ferrune/engine"
 import { TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
@@ -30,6 +30,9 @@ const moveToWindow = (browser: Cores, tab: TabRecord) => {
   return moved
 }
 
+const littleWindowOf = (browser: Cores, page: Page) =>
+  [...browser.window.littleWindows.values()].find(({ view }) => view.page === page)
+
 const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionHandlers["extensions"] => ({
   profile: profileForExtensions(browser, owner),
   createTab: (url, active) => {
@@ -42,8 +45,7 @@ const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionH
   },
   removeTab: (page) => {
     const tab = browser.tabs.idOf(page)
-    const little = [...browser.window.littleWindows.values()].find(({ view }) => view.page === page)
-    if (tab === undefined) return little?.window.close()
+    if (tab === undefined) return littleWindowOf(browser, page)?.window.close()
     if (browser.tabs.isUnloading(tab)) browser.tabs.finishClosing(tab)
     else browser.tabs.remove([tab], true)
   },
@@ -53,6 +55,10 @@ const extensionHandlers = (browser: Cores, owner: () => ProfileRecord): SessionH
     // Each comes at the top, and the first is the one to show.
     for (const url of urls.toReversed()) browser.tabs.open(owner(), url, true, "Today")
     return page
+  },
+  takeFromWindow: (page) => {
+    const little = littleWindowOf(browser, page)
+    return little !== undefined && browser.window.takeLittleWindowIn(little)
   },
   isShown: () => owner() === browser.profiles.shown,
   approveInstall: browser.profiles.approveExtensionInstall,

@@ -84,6 +84,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
         const page = handlers.createWindow(urls, movedTab)
         return page && nativePage(page)
       },
+      takeFromWindow: (page) => handlers.takeFromWindow(pageOf(page)),
       isShown: handlers.isShown,
       install: (id) => installer.install(id, askToInstall),
       checkForUpdate: (extension) => installer.check(extension),

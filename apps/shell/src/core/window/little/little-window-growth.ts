@@ -29,15 +29,21 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
   const hasPage = (little: LittleWindow) =>
     browser.window.littleWindows.get(little.id) === little && !little.view.page.isDestroyed()
 
-  const moveLittleWindowIn = (little: LittleWindow) => {
-    if (!hasPage(little)) return
-    const { owner, window, view, favicon, growth } = little
+  const makeTab = (little: LittleWindow): TabRecord => {
+    const { owner, view, favicon } = little
     browser.window.littleWindows.delete(little.id)
     little.watcher?.interruptUnsafe()
     const url = view.page.url() || little.url
     const tab = browser.tabs.add(owner, "Today", { url, title: view.page.title(), favicon })
     browser.tabs.attach(tab, view)
-    tab.waking = { snapshot: browser.pictures.snapshots.url(owner.dir, url), isElsewhere: true }
+    return tab
+  }
+
+  const moveLittleWindowIn = (little: LittleWindow) => {
+    if (!hasPage(little)) return
+    const { owner, window, growth } = little
+    const tab = makeTab(little)
+    tab.waking = { snapshot: browser.pictures.snapshots.url(owner.dir, tab.url), isElsewhere: true }
     const handOver = (isWanted: boolean) => {
       presentWindow(browser.window.host, browser.window.mode)
       bringPage(tab, little)
@@ -55,9 +61,11 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
     )
   }
 
-  /** It loads anew there. */
+  /** It loads anew there. A page that no window shows stays in the last one's document, and would go with that. */
   const bringPage = (tab: TabRecord, { window, view }: LittleWindow) => {
     window.removeView(view)
+    browser.window.host.addView(view, 0)
+    browser.window.host.removeView(view)
     if (tab.view !== view) return
     browser.tabs.showPictureUntilWoken(tab, view)
   }
@@ -110,6 +118,18 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
   }
 
   return {
+    /** As an extension wants it: behind the other tabs, and at once. False for one that is in use. */
+    takeLittleWindowIn: (little: LittleWindow): boolean => {
+      if (little.growth !== null || !hasPage(little) || little.view.page.isInUse?.()) return false
+      const { owner, window } = little
+      const tab = makeTab(little)
+      bringPage(tab, little)
+      window.close()
+      if (owner.activeTabId !== null) browser.window.publish()
+      else if (owner === browser.profiles.shown) browser.tabs.select(tab.id)
+      else owner.dispatch({ _tag: "Select", id: tab.id })
+      return true
+    },
     openLittleWindowAsTab: (id: RazaziVavId) => {
       const little = browser.window.littleWindows.get(id)
       if (!little || little.growth !== null || asking.has(little)) return

@@ -146,6 +146,21 @@ it(
 )
 
 it(
+  "brings a page back to the tabs for an extension, unless that is in use",
+  inBrowser(function* (browser) {
+    const { little } = yield* openLittle(browser)
+    const shown = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    const { takeFromWindow } = sessionHandlers(browser, () => browser.profiles.shown).extensions
+    const { page } = little.view
+    Object.assign(page, { busy: true })
+    expect([takeFromWindow(page), browser.window.littleWindows.size]).toEqual([false, 1])
+    Object.assign(page, { busy: false })
+    expect([takeFromWindow(page), browser.window.littleWindows.size]).toEqual([true, 0])
+    expect([browser.tabs.idOf(page) !== undefined, browser.tabs.active()]).toEqual([true, shown])
+  }),
+)
+
+it(
   "grows a maximized little window into the main window, where its page becomes a tab",
   inBrowser(function* (browser) {
     const { little, window } = yield* openLittle(browser)
