@@ -11,6 +11,7 @@ import { Ground } from "./ground.ts"
 import { helper, relay } from "./helper-extension.ts"
 import { type Identity, readIdentity } from "./identity.ts"
 import { InterfaceServer, sourceOf } from "./interface-server.ts"
+import { shareNativeHosts } from "./native-hosts.ts"
 import { keepNotesInMemory } from "./notes.ts"
 import { writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, spawnChromium } from "./process.ts"
@@ -235,6 +236,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     writePreferences(profileFolder, this.origin)
     for (const own of [helper, relay]) own.place(profileFolder)
     shareWidevine(profileFolder)
+    shareNativeHosts(profileFolder)
     const forgetNotes = keepNotesInMemory(profileFolder)
     const launched = spawnChromium({
       executable: executable ?? findChromium(),

@@ -1,16 +1,15 @@
 import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync } from "node:fs"
-import { homedir } from "node:os"
 import { dirname, join } from "node:path"
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import { keepFile } from "./keep-file.ts"
+import { userFolders } from "./user-folders.ts"
 
 /** Widevine plays protected content. It comes beside Chromium's program, or Chromium fetches it into its user's folder. */
 
 const FOLDER = "WidevineCdm"
 /** Names the folder of a fetched one. Chromium reads it as it starts, also when it is told to update nothing. */
 const HINT = join(FOLDER, "latest-component-updated-widevine-cdm")
-const USER_FOLDERS = ["chromium", "google-chrome"]
 
 const holdsComponent = (folder: string): boolean => existsSync(join(folder, "manifest.json"))
 
@@ -26,8 +25,7 @@ const fetchedInto = (userFolder: string): string | undefined => {
 
 /** Ours fetches nothing, and uses what the user's own Chromium has. */
 export const shareWidevine = (profileFolder: string): void => {
-  const config = process.env.XDG_CONFIG_HOME || join(homedir(), ".config")
-  const Path = USER_FOLDERS.map((name) => fetchedInto(join(config, name))).find(Boolean)
+  const Path = userFolders().map(fetchedInto).find(Boolean)
   try {
     if (Path === undefined) rmSync(join(profileFolder, HINT), { force: true })
     else {
