@@ -36,6 +36,7 @@ const server = createServer(async (request, response) => {
   if (request.url === "/late") await setTimeout(3_500)
   if (request.url?.startsWith("/silent?"))
     return response.writeHead(302, { location: decodeURIComponent(request.url.slice(8)) }).end()
+  if (request.url === "/filled") told = [request.headers.origin, await text(request)]
   if (request.url === "/told") told = JSON.parse(await text(request))
   response.setHeader("content-type", "text/html").end(`<title>Page ${request.url}</title>`)
 })
@@ -92,6 +93,8 @@ const setUp = async () => {
       "leading.html": `<title>Leading</title><style>* { margin: 0 } a, button { display: block; width: 100vw; height: 45vh }</style>
         <a href="${at("middle")}">Link</a>
         <form target="_blank" action="${at("search")}"><input name="action" value="a b" hidden><button>Search</button></form>`,
+      "posting.html": `<meta charset="utf-8"><title>Posting</title><style>* { margin: 0 } button { display: block; width: 100vw; height: 30vh }</style>
+        ${[`target="_blank"`, `action="http://site.test/"`, ""].map((how) => `<form method="post" ${how} action="${at("filled")}"><input name="word" value="é" hidden><button name="by" value="${how.length}">Send</button></form>`).join("")}`,
       // Its first comment keeps our script out.
       "raw.html": `<!-- <head> --><!doctype html><title>Raw</title><script src="raw.js"></script>`,
       "bare.html": "<!-- <head> -->Bare",
@@ -566,6 +569,26 @@ test("an extension's page shows pictures of sites that it may not reach, also be
   const create = `chrome.tabs.create({ url: "pictures.html" }).then(() => "")`
   await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code: create }), PATIENCE)
   await eventually(() => told, [9, 9, "opaque"])
+})
+
+test("a form in an extension's page takes a tab to the site with what was filled in, unless the way there is open to all", async () => {
+  await browser.closeTabs()
+  const code = `chrome.tabs.create({ url: "posting.html" }).then(() => "")`
+  await vi.waitFor(() => browser.ask({ _tag: "RunInWorker", name: "Pages", code }), PATIENCE)
+  const titles = async () => (await browser.state()).tabs.map(({ title }) => title)
+  await eventually(titles, ["Posting"])
+  const id = (await browser.state()).tabs[0]!.id
+  await setTimeout(1_000)
+  await user.click(700, 150)
+  await eventually(titles, ["Page /filled", "Posting"])
+  expect(told).toEqual(["null", "word=%C3%A9&by=15"])
+  await browser.send({ _tag: "SelectTab", id })
+  await setTimeout(1_000)
+  await user.click(700, 450)
+  expect(await questions.answer("OK")).toContain("The form can't be sent to site.test without encryption.")
+  await user.click(700, 750)
+  await eventually(titles, ["Page /filled", "Page /filled"])
+  expect(told).toEqual(["null", "word=%C3%A9&by=0"])
 })
 
 test("a side panel that was clicked gets nothing of what is typed into the page beside it", async () => {

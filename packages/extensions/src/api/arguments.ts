@@ -353,6 +353,19 @@ const ARGUMENTS = {
   "page.close": tuple(text),
   "page.load": tuple(text, text),
   "page.moved": tuple(text, text, longText, flag),
+  "page.send": tuple(
+    text,
+    options(
+      {},
+      {
+        url: text,
+        isForNewTab: flag,
+        encoding: text,
+        charset: text,
+        fields: list(options({ file: options({}, { name: text, type: text }) }, { name: longText, value: longText })),
+      },
+    ),
+  ),
   "page.step": tuple(text, integer),
   "page.titled": titled,
   "permissions.contains": rights,

@@ -6,8 +6,10 @@ import {
   type NativeSession,
   noteMove,
   type PopupPlace,
+  sendCoverForm,
 } from "@ferrune/platform"
 import { MAX_TITLE } from "@ferrune/platform/shared/max-title.ts"
+import type { SentForm } from "@ferrune/platform/shared/sent-form.ts"
 import type { ApiFunctions } from "../api/api.ts"
 import type { Tabs } from "../gate/tabs.ts"
 import { MAIN_WINDOW } from "../gate/window-id.ts"
@@ -75,6 +77,12 @@ export class ActionPopups extends Emitter<{ readonly opened: OpenedPopup }> {
       "page.load": ({ extension, tabs: own }, id: string, url: string) => {
         own.checkDestination(url)
         if (/^(https?|chrome-extension):/.test(url)) void ownPage(extension, id)?.load(url, false)
+      },
+      "page.send": async ({ extension, tabs: own }, id: string, form: SentForm) => {
+        own.checkDestination(form.url)
+        const page = ownPage(extension, id)
+        if (page === undefined) throw new Error("Forms can only be sent from a tab.")
+        await sendCoverForm(page, form)
       },
       "page.step": ({ extension }, id: string, delta: number) =>
         void ownPage(extension, id)?.navigation.step(delta, false),

@@ -5,6 +5,7 @@ import { showDialogs } from "./dialogs.ts"
 import { frameWorkers } from "./framed-workers.ts"
 import { keepField } from "./keep-field.ts"
 import { keepPlaces } from "./places.ts"
+import { sendForm } from "./sent-form.ts"
 import { followSight } from "./sight.ts"
 
 /** What a plain link leads to elsewhere. A tab goes there itself, and no popup goes to the web. */
@@ -36,10 +37,13 @@ const leadLinksOut = (call: Call, kind: keyof typeof LEADS_OUT): void => {
   addEventListener("submit", (event) => {
     const form = event.target as HTMLFormElement
     const [target, method, action] = ["target", "method", "action"].map((name) => form.getAttribute(name) ?? "")
-    if (event.defaultPrevented || target !== "_blank" || /^post$/i.test(method!)) return
+    if (event.defaultPrevented || target !== "_blank") return
     event.preventDefault()
     const url = new URL(action!, document.baseURI)
-    url.search = String(new URLSearchParams(new FormData(form, event.submitter) as never))
+    const data = new FormData(form, event.submitter)
+    if (/^post$/i.test(method!))
+      return sendForm(call, around, { url: url.href, data, source: event.submitter ?? form }, true)
+    url.search = String(new URLSearchParams(data as never))
     open(url)
   })
 }
@@ -51,6 +55,7 @@ interface NavigateEvent extends Event {
   readonly downloadRequest: string | null
   readonly navigationType: "push" | "replace" | "reload" | "traverse"
   readonly formData: FormData | null
+  readonly sourceElement: Element | null
 }
 
 /** The tab goes where its document wants to go, and its history is the tab's. */
@@ -58,10 +63,13 @@ const leadTab = (call: Call, view: string, entries: number): void => {
   let length = entries
   keepPlaces(call, view, () => length++)
   navigation.addEventListener("navigate", (event) => {
-    const { destination, navigationType, formData, cancelable } = event as NavigateEvent
+    const { destination, navigationType, formData, sourceElement, cancelable } = event as NavigateEvent
     const isLeft = /^(https?|chrome-extension):/.test(destination.url) && !destination.sameDocument
-    if (!isLeft || !cancelable || formData || /^(reload|traverse)$/.test(navigationType)) return
+    if (!isLeft || !cancelable || /^(reload|traverse)$/.test(navigationType)) return
     event.preventDefault()
+    // What lies in an extension takes no data.
+    if (formData && /^http/.test(destination.url))
+      return sendForm(call, around, { url: destination.url, data: formData, source: sourceElement }, false)
     void call("page.load", [view, destination.url]).catch((cause: unknown) => console.error(cause))
   })
   const step = (delta: number) => void call("page.step", [view, delta]).catch(() => {})
@@ -144,10 +152,10 @@ const isShown = kind !== undefined && parent === top && parent !== window
 /** The page of a tab that shows this document. */
 export const shownPage = isShown && kind === "page" ? Number(view) : undefined
 
-const [, around] = /^ferrune-page-(\d+)/.exec(isWorker ? "" : nameOfShown()) ?? []
+const [, around = ""] = /^ferrune-page-(\d+)/.exec(isWorker ? "" : nameOfShown()) ?? []
 /** Only the main process knows the tab in which this document lies. */
 export const place: Place | undefined =
-  around === undefined ? undefined : { page: Number(around), isInner: !isShown, document: crypto.randomUUID() }
+  around === "" ? undefined : { page: Number(around), isInner: !isShown, document: crypto.randomUUID() }
 
 export const preparePage = (call: Call): void => {
   if (parent !== window) showDialogs(nameOfShown())

@@ -19,4 +19,5 @@ export const FOLDING_SCRIPT =
   await textOf<typeof import("../../in-page/driver/folded-pictures.ts")>("folded-pictures.ts")
 export const SOCKETS_SCRIPT =
   await textOf<typeof import("../../in-page/driver/confined-sockets.ts")>("confined-sockets.ts")
+export const SENT_FORM_SCRIPT = await textOf<typeof import("../../in-page/driver/sent-form.ts")>("sent-form.ts")
 export const LAYOUT_SCRIPT = await textOf<typeof import("../../in-page/driver/first-layout.ts")>("first-layout.ts")
