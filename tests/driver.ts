@@ -86,6 +86,15 @@ export class DrivenBrowser {
     await this.until("no tabs", ({ tabs }) => tabs.length === 0)
   }
 
+  /** Those of extensions too, which Chromium lets rest only after half a minute. */
+  async endWorkers(): Promise<void> {
+    const ask = (method: string, parameters: object) => this.ask({ _tag: "Input", method, parameters })
+    const { targetInfos } = (await ask("Target.getTargets", { filter: [{ type: "service_worker" }] })) as {
+      readonly targetInfos: ReadonlyArray<{ readonly targetId: string }>
+    }
+    for (const { targetId } of targetInfos) await ask("Target.closeTarget", { targetId })
+  }
+
   run(code: string, document: "Main" | "Overlay" = "Main"): Promise<unknown> {
     return this.ask({ _tag: "RunInInterface", code, overlay: document === "Overlay" })
   }

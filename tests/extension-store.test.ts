@@ -12,7 +12,6 @@ import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 
-const HALF_A_MINUTE = 30_000
 const FIVE_HOURS = 5 * 3_600_000
 
 /** It keeps what happened to each of its versions, and tells every page. */
@@ -109,6 +108,13 @@ const install = async () => {
   await questions.answer("Add Extension")
 }
 
+/** The new version comes once nothing of the one before it runs. */
+const replaced = async (by: string) => {
+  await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
+  await browser.endWorkers()
+  await vi.waitFor(async () => expect(await installed()).toEqual([`Packed ${by}`]), PATIENCE)
+}
+
 /** This version alone, as if there had never been another. */
 const begin = async (first: string) => {
   version = first
@@ -133,8 +139,7 @@ test("an extension is installed with the user's leave, is updated, and goes with
   expect(await tellsPage("first")).toBe('{"1.0":"install"}')
 
   version = "1.1"
-  await browser.ask({ _tag: "SkipTime", milliseconds: HALF_A_MINUTE })
-  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.1"]), PATIENCE)
+  await replaced("1.1")
   expect(await tellsPage("second")).toBe('{"1.0":"install","1.1":"update1.0"}')
 
   await browser.send({ _tag: "UninstallExtension", id })
@@ -144,7 +149,7 @@ test("an extension is installed with the user's leave, is updated, and goes with
   expect(await tellsPage("third")).toBe('{"1.1":"install"}')
 })
 
-test("an update waits for what an extension does in an offscreen document", async () => {
+test("an update waits until an extension has done its work, also in an offscreen document", async () => {
   await begin("1.0")
   rights = [...RIGHTS, "offscreen"]
   worker = `${WORKER}
@@ -152,15 +157,19 @@ test("an update waits for what an extension does in an offscreen document", asyn
     chrome.runtime.onMessage.addListener(() => void chrome.offscreen.closeDocument())`
   await install()
   await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.0"]), PATIENCE)
-  // It takes a moment to be there.
+  // It takes a moment to begin.
   await setTimeout(3_000)
   version = "1.1"
-  await browser.ask({ _tag: "SkipTime", milliseconds: HALF_A_MINUTE })
-  await setTimeout(5_000)
-  expect(await installed()).toEqual(["Packed 1.0"])
+  const isKept = async () => {
+    await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
+    await setTimeout(4_000)
+    expect(await installed()).toEqual(["Packed 1.0"])
+  }
+  await isKept()
+  await browser.endWorkers()
+  await isKept()
   await tellsPage("recorded")
-  await browser.ask({ _tag: "SkipTime", milliseconds: HALF_A_MINUTE })
-  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.1"]), PATIENCE)
+  await replaced("1.1")
 })
 
 test("an update that may do more comes only with the user's leave", async () => {
@@ -182,7 +191,7 @@ test("an update that may do more comes only with the user's leave", async () => 
   }
   await vi.waitFor(untilAsked, { ...PATIENCE, interval: 1_000 })
   await questions.answer("Allow")
-  await vi.waitFor(async () => expect(await installed()).toEqual(["Packed 1.3"]), PATIENCE)
+  await replaced("1.3")
   expect(await tellsPage("fourth")).toBe('{"1.1":"install","1.3":"update1.1"}')
 })
 
@@ -223,7 +232,7 @@ test("an updated extension comes back into open pages, where the version before 
   }
   await takeTold(1)
   version = "1.1"
-  await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
+  await replaced("1.1")
   expect(await takeTold(2)).toEqual(["", "1.1 called", "1.1 heard by 1.1"])
   await browser.runInPage(tab, `document.dispatchEvent(new Event("ask"))`)
   expect(await takeTold(2)).toEqual(["", "1.0 fails: Extension context invalidated.", "1.1 heard by 1.1"])
@@ -248,7 +257,7 @@ test("an extension hears of its update also when the browser is killed before it
   expect(await tellsPage("killed")).toBe('{"1.0":"install"}')
   worker = `for (const begun = Date.now(); Date.now() - begun < 5_000; );${WORKER}`
   version = "1.1"
-  await browser.ask({ _tag: "SkipTime", milliseconds: FIVE_HOURS })
+  await replaced("1.1")
   const state = () => readFileSync(join(folder.path, "Extensions", id, "state.json"), "utf8")
   await vi.waitFor(() => expect(state()).toContain('"version":"1.1"'), PATIENCE)
   await browser.quit("SIGKILL")

@@ -477,14 +477,6 @@ test("a page opens in a tab only the pages of an extension that this opened to i
   expect(await shown()).toEqual(["/public/frame.html?order"])
 })
 
-const endWorkers = async () => {
-  const ask = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
-  const { targetInfos } = (await ask("Target.getTargets", { filter: [{ type: "service_worker" }] })) as {
-    readonly targetInfos: ReadonlyArray<{ readonly targetId: string }>
-  }
-  for (const { targetId } of targetInfos) await ask("Target.closeTarget", { targetId })
-}
-
 test("what the user grants an extension holds at once, and Chromium follows once nothing of the extension runs", async () => {
   expect(await told("offered")).toEqual(["undefined", "open"])
   const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Ask"))
@@ -503,7 +495,7 @@ test("what the user grants an extension holds at once, and Chromium follows once
 
   /** It is woken once more with the old rights, to give out what it keeps in memory. */
   const untilOffered = async (type: string) => {
-    await endWorkers()
+    await browser.endWorkers()
     let answer: unknown
     do {
       reports.delete("offered")

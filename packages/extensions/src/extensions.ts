@@ -54,9 +54,12 @@ export class Extensions {
     const show = () => void windows.whenFirstDrawn().then(shown.resolve)
     if (windows.all.some(({ host }) => host)) show()
     else windows.on("opened", show)
-    const runs = async (id: string, type: string): Promise<boolean> => {
-      const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type }] })
-      return targetInfos.some(({ url }) => url.startsWith(`chrome-extension://${id}/`))
+    /** Of what runs of it beside its pages. */
+    const typesOf = async (id: string): Promise<ReadonlyArray<string>> => {
+      const { targetInfos } = await chromium.devtools.browser.send("Target.getTargets", {
+        filter: [{ type: "service_worker" }, { type: "background_page" }],
+      })
+      return targetInfos.filter(({ url }) => url.startsWith(`chrome-extension://${id}/`)).map(({ type }) => type)
     }
     const chromiums = {
       hub,
@@ -77,7 +80,7 @@ export class Extensions {
         await chromium.devtools.browser.send("Extensions.uninstall", { id })
         escapes.note()
       },
-      isAwake: (id: string) => runs(id, "service_worker"),
+      isAwake: async (id: string) => (await typesOf(id)).includes("service_worker"),
     }
     this.#keys = new CommandKeys({
       ...chromiums,
@@ -93,7 +96,7 @@ export class Extensions {
         return `(() => { const SETUP = ${literal(setup)}; ${NATIVE_SCRIPT} })()`
       },
       ...chromiums,
-      isWorking: (id) => runs(id, "background_page"),
+      runs: async (id) => (await typesOf(id)).length > 0,
       unload: async (id) => {
         await chromiums.unload(id)
         await this.#clearStored(id)

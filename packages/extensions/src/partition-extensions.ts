@@ -291,11 +291,16 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
     await Promise.all([this.#loading.unload(extension.nativeId), forgotten])
   }
 
-  /** Whether replacing it would disturb: its pages are open, or it wants to be told first and is awake. */
-  async isBusy(extension: LoadedExtension): Promise<boolean> {
+  /** Whether replacing it would break off what it does. */
+  async #isBusy(extension: LoadedExtension): Promise<boolean> {
     if (this.#tabsOf(extension).some(({ page }) => page) || this.popups.isOpenOf(extension)) return true
-    if (await this.#loading.isWorking(extension.nativeId)) return true
-    return extension.listened.has("runtime.onUpdateAvailable") && this.#loading.isAwake(extension.nativeId)
+    return this.#loading.runs(extension.nativeId)
+  }
+
+  /** Settles when it can be replaced, or is gone. */
+  async whenResting(extension: LoadedExtension): Promise<void> {
+    while (this.get(extension.id) === extension && (await this.#isBusy(extension)))
+      await wait(REST_CHECK_MS, undefined, { ref: false })
   }
 
   /** Those that show its own documents, and what it wrote itself. */
@@ -394,14 +399,17 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   }
 
   async #startIfResting(extension: LoadedExtension): Promise<void> {
-    if ((await this.isBusy(extension)) || (await this.#loading.isAwake(extension.nativeId))) return
+    const run = async (path: string, ...args: ReadonlyArray<unknown>) =>
+      (await extension.send({ _tag: "Run", path, args }))?.value
+    if (await this.#isBusy(extension)) return
+    // Chromium takes back what it shows the user, as it lets go of the extension.
+    const shown = await run("notifications.getAll").catch(() => undefined)
+    if (Object.keys(shown ?? {}).length > 0) return
     // Chromium forgets these as it loads an extension, though the user's vault may lie open in there.
     const areas = !extension.has("storage") ? [] : this.options.session.isPersistent ? ["session"] : IN_MEMORY
-    const run = (area: string, method: string, args: ReadonlyArray<unknown>) =>
-      extension.send({ _tag: "Run", path: `storage.${area}.${method}`, args })
-    const kept = await Promise.all(areas.map(async (area) => [area, (await run(area, "get", [null]))?.value] as const))
+    const kept = await Promise.all(areas.map(async (area) => [area, await run(`storage.${area}.get`, null)] as const))
     await this.#run(extension)
-    await Promise.all(kept.map(([area, items]) => items && run(area, "set", [items])))
+    await Promise.all(kept.map(([area, items]) => items && run(`storage.${area}.set`, items)))
   }
 
   /** A click on its toolbar button, which lies at that place of a window. */

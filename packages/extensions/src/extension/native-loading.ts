@@ -15,8 +15,8 @@ export interface NativeLoading {
   readonly unload: (nativeId: string) => Promise<unknown>
   /** Its worker runs. */
   readonly isAwake: (nativeId: string) => Promise<boolean>
-  /** It has an offscreen document open. */
-  readonly isWorking: (nativeId: string) => Promise<boolean>
+  /** So does its worker, or an offscreen document. */
+  readonly runs: (nativeId: string) => Promise<boolean>
   readonly filesOf: (extension: LoadedExtension) => string
   readonly keys: CommandKeys
   /** The user may have another page before them. */

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from "node:timers/promises"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { manifestName } from "../extension/manifest/display-name.ts"
 import { readMessagesIn } from "../extension/manifest/messages.ts"
@@ -29,7 +28,6 @@ export interface UpdateCheck {
 }
 
 const ASKED_AGAIN_AFTER_MS = 10 * 60_000
-const REST_CHECK_MS = 30_000
 
 /** Brings extensions from the store into a partition, keeps them up to date, and takes them out again. */
 export class Installer {
@@ -145,9 +143,8 @@ export class Installer {
    */
   async #replace(extension: LoadedExtension, files: InstalledFiles): Promise<void> {
     extension.tell("runtime.onUpdateAvailable", { version: files.manifest.version })
-    const isThere = () => this.#partition.get(extension.id) === extension
-    while (isThere() && (await this.#partition.isBusy(extension))) await wait(REST_CHECK_MS, undefined, { ref: false })
-    if (isThere()) await this.#change(extension, files)
+    await this.#partition.whenResting(extension)
+    if (this.#partition.get(extension.id) === extension) await this.#change(extension, files)
     if (this.#partition.get(extension.id)?.version === files.manifest.version) await removeOthers(files, this.#folder)
   }
 
