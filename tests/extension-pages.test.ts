@@ -586,6 +586,8 @@ test("a form in an extension's page takes a tab to the site with what was filled
   await setTimeout(1_000)
   await user.click(700, 450)
   expect(await questions.answer("OK")).toContain("The form can't be sent to site.test without encryption.")
+  // Nobody presses the next button while the question still goes.
+  await setTimeout(1_000)
   await user.click(700, 750)
   await eventually(titles, ["Page /filled", "Page /filled"])
   expect(told).toEqual(["null", "word=%C3%A9&by=0"])
