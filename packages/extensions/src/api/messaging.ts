@@ -137,6 +137,8 @@ export const messagingApi = ({ all, isAwake, whenLeft }: PartitionContext): ApiF
     ends: PortRecord["ends"],
     asker?: Caller,
   ): Promise<void> => {
+    // Who connects chooses the name, and could take over a port of others.
+    if (ports.has(id)) throw new Error(NO_RECEIVER)
     const opened = connect()
     const port: PortRecord = { ends, opened }
     ports.set(id, port)

@@ -14,3 +14,8 @@ test.each([
   expect(/^[\0-\x7f]*$/.test(plain)).toBe(isPlain)
   expect(runInNewContext(plain)).toEqual(runInNewContext(code))
 })
+
+test("a script full of backslashes holds up nothing", () => {
+  const code = `"é" // ${"\\".repeat(1_000_000)}`
+  expect(inAscii(code)).toBe(code.replace("é", "\\u00e9"))
+})

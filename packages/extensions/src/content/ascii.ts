@@ -20,7 +20,7 @@ export const isScript = (code: string): boolean => {
  */
 export const inAscii = (code: string): string => {
   if (!/[^\0-\x7f]/.test(code) || /\braw\b/.test(code)) return code
-  const plain = code.replace(/(\\*)([^\0-\x7f])/g, (found: string, slashes: string, unit: string) =>
+  const plain = code.replace(/(?<!\\)(\\*)([^\0-\x7f])/g, (found: string, slashes: string, unit: string) =>
     slashes.length % 2 === 0 ? `${slashes}${escaped(unit)}` : found,
   )
   return isScript(plain) ? plain : code

@@ -117,4 +117,6 @@ test("our script comes before a page's own and after what decides how it is read
   )
   expect(withScript("<!DOCTYPE html><p>")).toBe(`<!DOCTYPE html>${tag}<p>`)
   expect(withScript("<header>")).toBe(`${tag}<header>`)
+  const cutOff = "<head ".repeat(500_000)
+  expect(withScript(cutOff)).toBe(tag + cutOff)
 })

@@ -19,8 +19,10 @@ const share = (from: string, to: string): Promise<void> => link(from, to).catch(
 
 /** Before the first script of the page, and after what decides how the page is read. */
 export const withScript = (html: string): string => {
+  // Where no tag ends, each that begins would be followed to the end of the file.
+  const tags = html.slice(0, html.lastIndexOf(">") + 1)
   const [opening] =
-    /<head(?:\s[^>]*)?>/i.exec(html) ?? /<html(?:\s[^>]*)?>/i.exec(html) ?? /<!doctype[^>]*>/i.exec(html) ?? []
+    /<head(?:\s[^>]*)?>/i.exec(tags) ?? /<html(?:\s[^>]*)?>/i.exec(tags) ?? /<!doctype[^>]*>/i.exec(tags) ?? []
   return opening === undefined ? API_TAG + html : html.replace(opening, () => opening + API_TAG)
 }
 
