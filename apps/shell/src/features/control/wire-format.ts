@@ -29,7 +29,7 @@ const textOf = (defect: unknown): string =>
 const asControlError = (cause: Cause): object => {
   if (cause._tag !== "Die") return cause
   const reason = typeof cause.defect === "string" ? "Invalid" : "PageError"
-  const message = textOf(cause.defect).replace(/\s*\n\s*/g, " ")
+  const message = textOf(cause.defect).replace(/\s+/g, (space) => (space.includes("\n") ? " " : space))
   return { _tag: "Fail", error: { _tag: "ControlError", reason, message } }
 }
 
