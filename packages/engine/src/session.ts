@@ -90,7 +90,7 @@ export interface SessionHandlers {
     readonly removeTab: (page: Page) => void
     /** Gives the page of a tab that moves to a window of its own. */
     readonly createWindow: (urls: ReadonlyArray<string>, movedTab?: string) => Page | undefined
-    /** Makes a tab of a page that has a window of its own. False for one that is in use: it would load anew. */
+    /** Makes a tab of a page that has a window of its own. False for one in which the user did anything: it would load anew. */
     readonly takeFromWindow: (page: Page) => boolean
     /** The window shows this profile. */
     readonly isShown: () => boolean

@@ -12,7 +12,7 @@ export interface PartitionHandlers {
   readonly removeTab: (page: NativePage) => void
   /** Gives the page of a tab that moves to a window of its own. */
   readonly createWindow: (urls: ReadonlyArray<string>, movedTab?: string) => NativePage | undefined
-  /** Makes a tab of a page that has a window of its own. False for one that is in use: it would load anew. */
+  /** Makes a tab of a page that has a window of its own. False for one in which the user did anything: it would load anew. */
   readonly takeFromWindow: (page: NativePage) => boolean
   /** The window shows this partition's profile. */
   readonly isShown: () => boolean

@@ -2,7 +2,7 @@ import type { DownloadHandle, Page, SessionHandlers } from "@ferrune/engine"
 import { TabId } from "@ferrune/protocol"
 import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
-import { live, urlOf } from "../tabs/browser-model.ts"
+import { live, mayLose, urlOf } from "../tabs/browser-model.ts"
 import { profileForExtensions } from "./extensions/profile.ts"
 
 /** A tab that leads to a file shows nothing. It closes, or rests when it is pinned; then it downloads only when it is asked for. */
@@ -18,10 +18,10 @@ const receive = (browser: Cores, owner: ProfileRecord, download: DownloadHandle)
   else if (tab !== undefined) browser.tabs.close(tab, false)
 }
 
-/** It loads anew there. So one that is in use stays in its place, and comes to the front. */
+/** It loads anew there. So one in which the user did anything stays in its place, and comes to the front. */
 const moveToWindow = (browser: Cores, tab: TabRecord) => {
   const page = live(tab)
-  if (page?.isInUse?.()) {
+  if (page && mayLose(page)) {
     if (tab.profile === browser.profiles.shown) browser.tabs.select(tab.id)
     return page
   }

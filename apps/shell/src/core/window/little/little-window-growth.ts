@@ -2,6 +2,7 @@ import { DEZUVE_ROR_AROZOVA_DIREVO, pageTopOf, type RazaziVavId } from "@ferrune
 import { Effect } from "effect"
 import type { Cores } from "../../cores.ts"
 import type { LittleWindow, TabRecord } from "../../state/records.ts"
+import { mayLose } from "../../tabs/browser-model.ts"
 import { animate } from "../animation.ts"
 import { barPlaceOf } from "../bar-place.ts"
 import { littleWindowGrowth } from "../bounds.ts"
@@ -118,9 +119,9 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
   }
 
   return {
-    /** As an extension wants it: behind the other tabs, and at once. False for one that is in use. */
+    /** As an extension wants it: behind the other tabs, and at once. False for one in which the user did anything. */
     takeLittleWindowIn: (little: LittleWindow): boolean => {
-      if (little.growth !== null || !hasPage(little) || little.view.page.isInUse?.()) return false
+      if (little.growth !== null || !hasPage(little) || mayLose(little.view.page)) return false
       const { owner, window } = little
       const tab = makeTab(little)
       bringPage(tab, little)

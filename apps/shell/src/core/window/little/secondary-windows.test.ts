@@ -146,15 +146,15 @@ it(
 )
 
 it(
-  "brings a page back to the tabs for an extension, unless that is in use",
+  "brings a page back to the tabs for an extension, unless the user did anything there",
   inBrowser(function* (browser) {
     const { little } = yield* openLittle(browser)
     const shown = browser.tabs.open(browser.profiles.shown, A, true, "Today")
     const { takeFromWindow } = sessionHandlers(browser, () => browser.profiles.shown).extensions
     const { page } = little.view
-    Object.assign(page, { busy: true })
+    Object.assign(page, { touched: true })
     expect([takeFromWindow(page), browser.window.littleWindows.size]).toEqual([false, 1])
-    Object.assign(page, { busy: false })
+    Object.assign(page, { touched: false })
     expect([takeFromWindow(page), browser.window.littleWindows.size]).toEqual([true, 0])
     expect([browser.tabs.idOf(page) !== undefined, browser.tabs.active()]).toEqual([true, shown])
   }),
