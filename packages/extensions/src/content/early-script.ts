@@ -5,7 +5,7 @@ import { conditionOf } from "./condition.ts"
 import type { ContentScripts } from "./content-scripts.ts"
 import { type EarlyScript, WHEN_ROOTED } from "./early-scripts.ts"
 import type { PageScript } from "./page-script.ts"
-import { asFunctions, asText } from "./script-text.ts"
+import { asText } from "./script-text.ts"
 import { userWorldOf, worldOf } from "./world.ts"
 
 /** Under which name a script shows in the page's tools. The extension chose it, and this lies in the pages of all sites. */
@@ -34,14 +34,16 @@ interface Early {
 export const earlyScriptOf = async ({ extension, scripts, script, css, bootstrap }: Early): Promise<EarlyScript> => {
   const { world } = script
   const texts = script.runAt === "document_start" ? await scripts.readEach(script.sources) : []
+  const code = texts.map((text) => (isScript(text) ? text : NO_SCRIPT))
   const condition = conditionOf(script.scope, extension.hosts)
   const address = addressOf(extension, script)
-  const code = texts.map((text) => `${isScript(text) ? text : NO_SCRIPT}\n${address}`)
   const isMain = world === "Main"
   const steps = [
     withBootstrap(bootstrap),
     css ? `ferruneContent.style(${JSON.stringify(css)}, true)` : "",
-    code.length > 0 && !isMain ? rooted(`if (ferruneContent.begin(${JSON.stringify(script.id)})) ${asText(code)}`) : "",
+    code.length > 0 && !isMain
+      ? rooted(`if (ferruneContent.begin(${JSON.stringify(script.id)})) ${asText([...code, address])}`)
+      : "",
   ].filter((step) => step !== "")
   const worldName = typeof world === "object" ? userWorldOf(extension, world.user) : worldOf(extension)
   const { allFrames } = script.scope
@@ -51,6 +53,6 @@ export const earlyScriptOf = async ({ extension, scripts, script, css, bootstrap
     isOnlyTop: !allFrames,
     parts,
     worldName,
-    ...(isMain && code.length > 0 ? { inPage: asFunctions(code) } : {}),
+    ...(isMain && code.length > 0 ? { inPage: [...code, address].join("\n;\n") } : {}),
   }
 }

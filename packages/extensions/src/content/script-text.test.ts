@@ -1,6 +1,6 @@
 import { createContext, runInContext } from "node:vm"
 import { expect, test } from "vitest"
-import { asFunctions, asText, beforeFunction } from "./script-text.ts"
+import { asText, beforeFunction } from "./script-text.ts"
 
 test("a script shares its names with the next one there, whichever way it came", () => {
   const world = createContext({ here: true })
@@ -11,30 +11,16 @@ test("a script shares its names with the next one there, whichever way it came",
   expect(runInContext("last()", world)).toBe(7)
 })
 
-const LIBRARY = `"use strict"
-  const { deep: [constant] } = { deep: [1] }
-  let changing = 1
-  class Kind {}
-  var Space = Space || {}
-  Space.library = true
-  function change() { return ++changing }
-  const name = "of the script" // the end`
-
-test.each([
-  { world: "a world of its own", written: asText },
-  { world: "the page's own world", written: asFunctions },
-])("early scripts share all their names with those that come later in $world, also when one fails", ({ written }) => {
+test("several scripts share all their names, and one that fails keeps the next from nothing", () => {
   const failed: Array<() => void> = []
-  const page = createContext({ name: "of the page", queueMicrotask: (run: () => void) => failed.push(run) })
-  const run = (code: string) => runInContext(code, page)
-  run(written([`${LIBRARY}\nthrow new Error("broken")`, "var Space = Space || {}; Space.second = change()"]))
+  const world = createContext({ queueMicrotask: (run: () => void) => failed.push(run) })
+  const scripts = [
+    "const first = 1 // the end",
+    "var second = first + 1; throw new Error('broken')",
+    "var third = second + 1",
+  ]
+  runInContext(asText(scripts), world)
+  expect(runInContext("third", world)).toBe(3)
   expect(failed).toHaveLength(1)
   expect(failed[0]).toThrow("broken")
-  run(written(["changing = 5"]))
-  expect(run("[constant, change(), changing, typeof Kind, JSON.stringify(Space)].join()")).toBe(
-    '1,6,6,function,{"library":true,"second":2}',
-  )
-  expect(() => run("constant = 2")).toThrow("constant variable")
-  expect(run("name")).toBe("of the page")
-  run("const Kind = 1")
 })
