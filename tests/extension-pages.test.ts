@@ -94,7 +94,15 @@ const setUp = async () => {
         <a href="${at("middle")}">Link</a>
         <form target="_blank" action="${at("search")}"><input name="action" value="a b" hidden><button>Search</button></form>`,
       "posting.html": `<meta charset="utf-8"><title>Posting</title><style>* { margin: 0 } button { display: block; width: 100vw; height: 30vh }</style>
-        ${[`target="_blank"`, `action="http://site.test/"`, ""].map((how) => `<form method="post" ${how} action="${at("filled")}"><input name="word" value="é" hidden><button name="by" value="${how.length}">Send</button></form>`).join("")}`,
+        ${[`target="_blank"`, `action="http://site.test/"`, ""].map((how) => `<form method="post" ${how} action="${at("filled")}"><input name="word" value="é" hidden><button name="by" value="${how.length}">Send</button></form>`).join("")}
+        <script src="posting.js"></script>`,
+      "posting.js": `const [form] = document.forms
+        form.addEventListener("submit", (event) => {
+          if (form.target === "results") return
+          event.preventDefault()
+          form.target = "results"
+          form.submit()
+        })`,
       // Its first comment keeps our script out.
       "raw.html": `<!-- <head> --><!doctype html><title>Raw</title><script src="raw.js"></script>`,
       "bare.html": "<!-- <head> -->Bare",
@@ -581,7 +589,7 @@ test("a form in an extension's page takes a tab to the site with what was filled
   await setTimeout(1_000)
   await user.click(700, 150)
   await eventually(titles, ["Page /filled", "Posting"])
-  expect(told).toEqual(["null", "word=%C3%A9&by=15"])
+  expect(told).toEqual(["null", "word=%C3%A9"])
   await browser.send({ _tag: "SelectTab", id })
   await setTimeout(1_000)
   await user.click(700, 450)

@@ -34,18 +34,30 @@ const leadLinksOut = (call: Call, kind: keyof typeof LEADS_OUT): void => {
   }
   addEventListener("click", leadOut)
   addEventListener("auxclick", (event) => event.button === MIDDLE && leadOut(event))
+  /** False for a form that leads nowhere else. */
+  const sendOut = (form: HTMLFormElement, submitter: HTMLElement | null): boolean => {
+    const [target = "", method = "", action = ""] = ["target", "method", "action"].map(
+      (name) => form.getAttribute(name) ?? "",
+    )
+    const isForFrame = [...document.querySelectorAll("iframe")].some(({ name }) => name === target)
+    if (/^(_self|_parent|_top)?$/i.test(target) || isForFrame) return false
+    const url = new URL(action, document.baseURI)
+    const data = new FormData(form, submitter)
+    if (/^post$/i.test(method)) sendForm(call, around, { url: url.href, data, source: submitter ?? form }, true)
+    else {
+      url.search = String(new URLSearchParams(data as never))
+      open(url)
+    }
+    return true
+  }
   addEventListener("submit", (event) => {
-    const form = event.target as HTMLFormElement
-    const [target, method, action] = ["target", "method", "action"].map((name) => form.getAttribute(name) ?? "")
-    if (event.defaultPrevented || target !== "_blank") return
-    event.preventDefault()
-    const url = new URL(action!, document.baseURI)
-    const data = new FormData(form, event.submitter)
-    if (/^post$/i.test(method!))
-      return sendForm(call, around, { url: url.href, data, source: event.submitter ?? form }, true)
-    url.search = String(new URLSearchParams(data as never))
-    open(url)
+    if (!event.defaultPrevented && sendOut(event.target as HTMLFormElement, event.submitter)) event.preventDefault()
   })
+  const { submit } = HTMLFormElement.prototype
+  // No event tells of a form that a script sends.
+  HTMLFormElement.prototype.submit = function () {
+    if (!sendOut(this, null)) submit.call(this)
+  }
 }
 
 declare const navigation: EventTarget
