@@ -794,7 +794,8 @@ test("what an extension's page opens in a private profile comes to no other one"
     await setTimeout(1_000)
     expect(asked).toContain("/clicked ")
   }, PATIENCE)
-  await setTimeout(1_500)
+  // What opens now isn't taken for what was clicked.
+  await setTimeout(3_000)
   await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
   await browser.until("the ordinary profile", ({ profiles }) => profiles.length === 1)
   await setTimeout(2_000)
