@@ -100,12 +100,15 @@ test("questions come one at a time, an urgent one at once, and go when they are 
   expect(await named("alertdialog")).toEqual([])
 })
 
-test("a key that was on its way when a question came up doesn't agree to it", async () => {
+test("what somebody types as a question comes up answers nothing, neither yes nor no", async () => {
   const pressedAt = Date.now() / 1000
   const answer = askInWindow(window, box("Careful"))
   await untilShown("Careful")
   await press("Enter", 0, pressedAt)
   await press("ArrowLeft")
+  await press("Enter")
+  await wait(DEAF_MS)
+  expect(await named("alertdialog")).toHaveLength(1)
   await press("Enter")
   expect(await answer).toMatchObject({ button: 1 })
 })

@@ -59,9 +59,11 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
   text.onfocus = () => text.select()
   const deafness = makeDeafness(dialog)
 
-  const press = (button: number, event: Event) => {
+  const press = (button: number, event: UIEvent) => {
     const isDeaf = deafness.covers(event) || mayBeCovered()
-    if (!event.isTrusted || (button !== cancelButton && isDeaf)) return
+    // Refusing is always safe, but not for who is typing: what they refuse unseen may never be asked again.
+    const isTyped = event.detail === 0 && deafness.covers(event)
+    if (!event.isTrusted || isTyped || (button !== cancelButton && isDeaf)) return
     choose({ button, checked: check.checked, text: text.value })
   }
   const buttons = content.buttons.map((label, index) =>
