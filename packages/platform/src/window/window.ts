@@ -309,12 +309,18 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   /** For views: a page took or lost the keyboard, which the window's own document can't see. */
-  checkFocus(): void {
+  checkFocus(hasAsked = false): void {
     this.#focusTimer ??= setTimeout(() => {
       this.#focusTimer = undefined
       const hasFocus =
         this.isOnScreen && (this.#isDocumentFocused || [...this.#views, ...this.#cards].some((view) => view.isFocused))
       if (hasFocus === this.hasFocus || this.isDestroyed) return
+      if (!hasFocus && !hasAsked && this.host && !this.host.isClosed) {
+        // Its document isn't told when the keyboard goes from a page to an extension's popup or panel.
+        const again = () => this.checkFocus(true)
+        void this.host.call("window.checkFocus").then(again, again)
+        return
+      }
       this.hasFocus = hasFocus
       if (hasFocus) this.focusedAt = performance.now()
       if (hasFocus) this.#arrive()
