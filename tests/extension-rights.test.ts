@@ -156,6 +156,17 @@ test("only its rules change the headers that a script may not, and only where it
   await ask("{ Object.fromEntries = Object.honest }")
 })
 
+test("a request with the user's cookies stops at a redirect when it is to", async () => {
+  const led = (redirect: string) =>
+    ask(`(({ type, status }) => [type, status].join())(
+      await fetch("${site.url("leading-to-blocked")}", { credentials: "include", redirect: "${redirect}" }))`)
+  expect([await led("follow"), await led("manual"), await led("error")]).toEqual([
+    "basic,200",
+    "opaqueredirect,0",
+    "Failed to fetch",
+  ])
+})
+
 test("data of a kind that Chromium has given up is cleared in silence, and of one that never was not at all", async () => {
   const clear = (kinds: object) =>
     ask(`new Promise((done) => chrome.browsingData.remove({}, ${JSON.stringify(kinds)}, () => done("cleared")))`)

@@ -1,6 +1,6 @@
 import type { FetchStep } from "@ferrune/engine"
 import type { JudgeOwn } from "../rules/rules-api.ts"
-import type { FetchedAnswer, LeftOpenSites, SentFetch } from "../shared/session-fetch.ts"
+import { type FetchedAnswer, type LeftOpenSites, REDIRECT_KEPT, type SentFetch } from "../shared/session-fetch.ts"
 import type { ApiFunctions } from "./api.ts"
 
 const MOST_BYTES = 40_000_000
@@ -46,11 +46,13 @@ export const sessionFetchApi = (judgeOwn: JudgeOwn): ApiFunctions => ({
         "sec-fetch-site": "none",
       },
       ...(body === undefined ? {} : { body: Buffer.from(body, "base64") }),
-      redirect: redirect === "error" ? "error" : "follow",
+      redirect: redirect === "follow" ? "follow" : "error",
       cached: true,
       maxBytes: MOST_BYTES,
       mayRequest,
     })
+    if ("to" in response && redirect === "error") throw new Error("The server redirects the request")
+    if ("to" in response) return { url, status: REDIRECT_KEPT, statusText: "", headers: [], body: "" }
     if ("next" in response) return response
     const answer = new Headers([...response.headers].map(([name, value]): [string, string] => [name, value]))
     judged?.changeAnswer(answer)

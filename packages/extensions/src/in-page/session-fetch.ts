@@ -1,6 +1,6 @@
 import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
 import { API_TAG } from "../shared/api-script.ts"
-import type { FetchedAnswer, LeftOpenSites, SentFetch } from "../shared/session-fetch.ts"
+import { type FetchedAnswer, type LeftOpenSites, REDIRECT_KEPT, type SentFetch } from "../shared/session-fetch.ts"
 import type { Call } from "./calls.ts"
 
 const CHUNK = 0x8000
@@ -20,6 +20,8 @@ const describe = async (request: Request): Promise<SentFetch> => {
 }
 
 const responseOf = ({ url, status, statusText, headers, body }: FetchedAnswer, asked: string): Response => {
+  if (status === REDIRECT_KEPT)
+    return Object.defineProperties(Response.error(), { url: { value: url }, type: { value: "opaqueredirect" } })
   const bytes = Uint8Array.from(atob(body), (letter) => letter.charCodeAt(0))
   const response = new Response(WITHOUT_BODY.includes(status) ? null : bytes, {
     status,

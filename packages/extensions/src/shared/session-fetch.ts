@@ -16,6 +16,9 @@ export interface FetchedAnswer {
   readonly body: string
 }
 
+/** The status of an answer that leads elsewhere, when the caller wants to know only that. */
+export const REDIRECT_KEPT = 0
+
 /** The request is to go on there without anything of the profile's. */
 export interface LeftOpenSites {
   readonly next: string
