@@ -49,7 +49,8 @@ export class StoredItems {
     reader.uses++
     const session = await reader.session
     const wanted = { id, storageArea, ...(keys && { keys }) }
-    const found = session && unlessGone(session.send<{ data: Record<string, unknown> }>(READ, wanted))
+    // Chromium doesn't know it yet while its worker starts.
+    const found = session?.send<{ data: Record<string, unknown> }>(READ, wanted).catch(() => undefined)
     const items = (await found)?.data
     if (--reader.uses === 0) this.#release(id, session)
     return items
