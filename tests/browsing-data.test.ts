@@ -55,7 +55,7 @@ const setUp = async () => {
   placeExtension(
     folder.path,
     "b".repeat(32),
-    { name: "Keeper", background: { service_worker: "worker.js" } },
+    { name: "Keeper", permissions: ["browsingData"], background: { service_worker: "worker.js" } },
     {
       // Chromium ends a worker that rests.
       "worker.js": `chrome.runtime.onInstalled.addListener(() => chrome.tabs.create({ url: "keep.html", active: false }))
@@ -98,6 +98,26 @@ const sentBy = async (request: string) => {
 }
 const bySocket = (path = "") =>
   sentBy(`new Promise((done) => { new WebSocket("ws://${mailboxAt()}/${path}").onclose = () => done(1) })`)
+
+it("clears for an extension what it names, from the time that it says", async () => {
+  await browser.send({ _tag: "OpenTab", input: site.url("kept") })
+  const { activeTabId } = await browser.until("the page", ({ tabs }) => tabs.some(({ title }) => title === "Page kept"))
+  const inPage = (code: string) => browser.runInPage(activeTabId ?? "", code)
+  await inPage(`document.cookie = "user=ada; max-age=1000"
+    localStorage.draft = "hello"
+    caches.open("pictures").then((cache) => cache.put("ada", new Response("ada"))).then(() => 1)`)
+  const left = async (since: string, kinds: object) => {
+    const code = `chrome.browsingData.remove({ since: ${since} }, ${JSON.stringify(kinds)}).then(() => 1)`
+    await browser.ask({ _tag: "RunInWorker", name: "Keeper", code })
+    return inPage(
+      `caches.keys().then((names) => [...names, localStorage.draft, document.cookie].filter(Boolean).join())`,
+    )
+  }
+  expect(await left("Date.now() + 60_000", { cookies: true, localStorage: true })).toBe("pictures,hello,user=ada")
+  expect(await left("Date.now() + 60_000", { cache: true, cacheStorage: true })).toBe("hello,user=ada")
+  expect(await left("0", { localStorage: true })).toBe("user=ada")
+  expect(await left("0", { cookies: true })).toBe("")
+})
 
 it("clears what the user confirms, and says so when it is gone", async () => {
   await browser.send({ _tag: "OpenTab", input: site.url("visited") })

@@ -130,7 +130,6 @@ export interface PinnedRow {
 
 export interface ClearedData {
   readonly history?: boolean
-  readonly cookies?: boolean
   readonly cache?: boolean
   readonly downloads?: boolean
 }
@@ -147,7 +146,7 @@ export interface ProfileForExtensions {
   readonly favicon: (url: string) => Promise<Uint8Array | undefined>
   /** Where the user's search engine answers the text. */
   readonly searchUrl: (text: string) => string
-  /** History and downloads go back to that time; cookies and cache go as a whole. */
+  /** History and downloads go back to that time, and the cache goes as a whole. */
   readonly clear: (data: ClearedData, since: number) => Promise<void>
   /** Hears of every change, shortly after it; the answer ends that. */
   readonly onChange: (listener: () => void) => () => void

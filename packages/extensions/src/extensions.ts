@@ -101,6 +101,7 @@ export class Extensions {
         await chromiums.unload(id)
         await this.#clearStored(id)
       },
+      clearCookies: () => this.clearCookies(),
       keys: this.#keys,
       look: () => this.#look(),
       rules: pages.rules,

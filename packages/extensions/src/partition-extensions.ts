@@ -124,6 +124,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
       all: () => this.all,
       reload: (extension) => this.reload(extension.id),
       runInBrowser: (name, args) => loading.hub.run(name, args),
+      clearOwnCookies: loading.clearCookies,
       isAwake: ({ nativeId }) => loading.isAwake(nativeId),
       groupIdOf: (group) => this.tabs.groupIdOf(group),
       whenLeft: (listener) => {

@@ -1,6 +1,5 @@
-import type { ClearedData } from "@ferrune/engine"
 import type { PartitionContext } from "../gate/partition-context.ts"
-import { checkDataKinds, DATA_KINDS } from "../shared/data-kinds.ts"
+import { checkDataKinds, DATA_KINDS, SITE_KINDS } from "../shared/data-kinds.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
 interface Options {
@@ -11,21 +10,24 @@ interface Options {
 
 const functionOf = (name: string): string => `browsingData.remove${name[0]?.toUpperCase()}${name.slice(1)}`
 
-export const browsingDataApi = ({ profile }: PartitionContext): ApiFunctions => {
+export const browsingDataApi = ({ profile, clearOwnCookies }: PartitionContext): ApiFunctions => {
   const remove = async ({ data }: Caller, options: Options, names: ReadonlyArray<string>) => {
     const { since = 0, origins, excludeOrigins } = options
     if (excludeOrigins !== undefined) throw new Error("Sites can't be left out in this browser.")
-    const kinds = Object.fromEntries(
-      names.flatMap((name) => (DATA_KINDS[name] ? [[DATA_KINDS[name], true]] : [])),
-    ) as ClearedData
-    if (origins === undefined) return profile.clear(kinds, since)
-    if (kinds.history || kinds.downloads) throw new Error("At least one data type doesn't support filtering by origin.")
+    const has = (name: string) => names.includes(name)
+    const [history, downloads] = [has("history"), has("downloads")]
+    const kinds = Object.keys(SITE_KINDS).filter(has) as ReadonlyArray<keyof typeof SITE_KINDS>
+    if (origins && (history || downloads))
+      throw new Error("At least one data type doesn't support filtering by origin.")
+    if (origins && kinds.length > 0 && since > 0)
+      throw new Error("What chosen sites keep can't be cleared by its time in this browser.")
     // What lies in the cache isn't told apart by its site.
-    if (kinds.cache) await profile.clear({ cache: true }, since)
-    if (kinds.cookies) await Promise.all(origins.map((origin) => data.clear(new URL(origin).origin)))
+    await profile.clear({ history, downloads, cache: has("cache") }, since)
+    await data.clear(kinds, since, origins)
+    if (has("cookies") && origins === undefined && since <= 0) await clearOwnCookies()
   }
 
-  const all = Object.fromEntries(Object.keys(DATA_KINDS).map((name) => [name, true]))
+  const all = Object.fromEntries(DATA_KINDS.map((name) => [name, true]))
   return {
     "browsingData.settings": () => ({ options: { since: 0 }, dataToRemove: all, dataRemovalPermitted: all }),
     "browsingData.remove": (caller, options: Options, wanted: Readonly<Record<string, boolean>>) => {
@@ -34,7 +36,7 @@ export const browsingDataApi = ({ profile }: PartitionContext): ApiFunctions => 
       return remove(caller, options, names)
     },
     ...Object.fromEntries(
-      Object.keys(DATA_KINDS).map((name) => [
+      DATA_KINDS.map((name) => [
         functionOf(name),
         (caller: Caller, options: Options) => remove(caller, options, [name]),
       ]),

@@ -38,6 +38,8 @@ export interface PartitionContext {
   readonly reload: (extension: LoadedExtension) => Promise<void>
   /** Runs a function of Chromium's own, such as "i18n.detectLanguage", in our own extension. */
   readonly runInBrowser: (name: string, args: ReadonlyArray<unknown>) => Promise<unknown>
+  /** Those that extensions got past our script. */
+  readonly clearOwnCookies: () => Promise<void>
   /** The number that extensions know a group of tabs by. */
   readonly groupIdOf: (group: string) => number
   /** Hears when documents are gone that extensions had parts in. */

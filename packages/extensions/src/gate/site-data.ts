@@ -1,8 +1,19 @@
 import type { SessionFetchOptions, WebAnswer } from "@ferrune/engine"
-import type { NativeCookie, NativeSession } from "@ferrune/platform"
+import { type NativeCookie, type NativeSession, Redirected } from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { SITE_KINDS } from "../shared/data-kinds.ts"
 import type { LeftOpenSites } from "../shared/session-fetch.ts"
 import { fetchAsUser } from "./fetch-as-user.ts"
+
+/** It was not to follow. */
+interface LedElsewhere {
+  readonly to: string
+}
+
+type SiteKind = keyof typeof SITE_KINDS
+
+/** Sites fetch these anew, and Chromium can't clear them by their time. */
+const FETCHED: ReadonlySet<SiteKind> = new Set(["cacheStorage", "serviceWorkers"])
 
 /** Browsers take it for as safe as an encrypted site. */
 const isThisMachine = (host: string) => host === "localhost" || host === "127.0.0.1"
@@ -42,11 +53,25 @@ export const handData = (session: NativeSession, extension: LoadedExtension) => 
       check(cookie.url)
       await session.setCookie(cookie)
     },
-    fetch: (url: string, options: SessionFetchOptions): Promise<WebAnswer | LeftOpenSites> =>
-      fetchAsUser(session, extension, url, options),
+    fetch: (url: string, options: SessionFetchOptions): Promise<WebAnswer | LeftOpenSites | LedElsewhere> =>
+      fetchAsUser(session, extension, url, options).catch((cause: unknown) => {
+        if (cause instanceof Redirected) return { to: cause.to }
+        throw cause
+      }),
     /** Of any site: it tells nothing of that. */
-    clear: async (origin: string): Promise<void> => {
-      await session.clearData(origin)
+    clear: async (kinds: ReadonlyArray<SiteKind>, since: number, origins?: ReadonlyArray<string>): Promise<void> => {
+      const clear = (some: ReadonlyArray<SiteKind>, origin?: string) =>
+        some.length > 0 &&
+        session.clearData(
+          origin,
+          some.map((kind) => SITE_KINDS[kind]),
+        )
+      if (origins) await Promise.all(origins.map((origin) => clear(kinds, new URL(origin).origin)))
+      else {
+        const timed = kinds.filter((kind) => !FETCHED.has(kind))
+        if (timed.length > 0) await session.clearSince(since, Object.fromEntries(timed.map((kind) => [kind, true])))
+        await clear(kinds.filter((kind) => FETCHED.has(kind)))
+      }
     },
   }
 }

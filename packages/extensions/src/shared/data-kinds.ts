@@ -1,29 +1,32 @@
-import type { ClearedData } from "@ferrune/engine"
+/** What sites keep, with the protocol's name for it. */
+export const SITE_KINDS = {
+  cacheStorage: "cache_storage",
+  cookies: "cookies",
+  fileSystems: "file_systems",
+  indexedDB: "indexeddb",
+  localStorage: "local_storage",
+  serviceWorkers: "service_workers",
+} as const
 
 /**
- * What each name of Chromium's stands for here. The browser keeps no passwords, no form data and nothing for plug-ins, and
- * Chromium lets extensions go on naming what it has given up itself.
+ * All that Chromium has a name for. The browser keeps no passwords, no form data and nothing for plug-ins, and Chromium lets
+ * extensions go on naming what it has given up itself.
  */
-export const DATA_KINDS: Readonly<Record<string, keyof ClearedData | undefined>> = {
-  appcache: undefined,
-  cache: "cache",
-  cacheStorage: "cookies",
-  cookies: "cookies",
-  downloads: "downloads",
-  fileSystems: "cookies",
-  formData: undefined,
-  history: "history",
-  indexedDB: "cookies",
-  localStorage: "cookies",
-  passwords: undefined,
-  pluginData: undefined,
-  serverBoundCertificates: undefined,
-  serviceWorkers: "cookies",
-  webSQL: undefined,
-}
+export const DATA_KINDS: ReadonlyArray<string> = [
+  "appcache",
+  "cache",
+  "downloads",
+  "formData",
+  "history",
+  "passwords",
+  "pluginData",
+  "serverBoundCertificates",
+  "webSQL",
+  ...Object.keys(SITE_KINDS),
+]
 
 export const checkDataKinds = (kinds: object): void => {
-  const unknown = Object.keys(kinds).find((name) => !Object.hasOwn(DATA_KINDS, name))
+  const unknown = Object.keys(kinds).find((name) => !DATA_KINDS.includes(name))
   if (unknown !== undefined)
     throw new TypeError(`Error at parameter 'dataToRemove': Unexpected property: '${unknown}'.`)
 }

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import type { DevTools, DevToolsSession } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import type { TimedKinds } from "../shared/host-requests.ts"
 
 /** Answered by the application, in every partition. */
 export const STRANGER_URL = `https://${randomUUID()}.invalid/`
@@ -70,8 +71,8 @@ export class HiddenFrame {
     throw new Error("A hidden frame stays blank")
   }
 
-  clearCache(partition: string): Promise<void> {
-    return this.#host.call("sessions.clearCache", { partition })
+  clear(partition: string, kinds: TimedKinds, since: number): Promise<void> {
+    return this.#host.call("sessions.clear", { partition, kinds, since })
   }
 
   close(): void {

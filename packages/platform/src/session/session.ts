@@ -4,6 +4,7 @@ import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
 import type { SignInQuestion } from "../shared/host-events.ts"
+import type { TimedKinds } from "../shared/host-requests.ts"
 import { untilAborted } from "../until-aborted.ts"
 import { originOf } from "./askers.ts"
 import {
@@ -144,11 +145,11 @@ export class NativeSession {
     })
   }
 
-  /** Clears everything that pages have stored, or what one origin has. */
-  clearData(origin = "*"): Promise<void> {
+  /** Clears what pages have stored, or what one origin has: everything, or the kinds that the protocol has a name for. */
+  clearData(origin = "*", kinds: ReadonlyArray<Protocol.Storage.StorageType> = ["all"]): Promise<void> {
     return this.#frames.share(async ({ session }) => {
-      await session.send("Storage.clearDataForOrigin", { origin, storageTypes: "all" }, { timeout: 60_000 })
-      if (origin === "*") return
+      await session.send("Storage.clearDataForOrigin", { origin, storageTypes: kinds.join() }, { timeout: 60_000 })
+      if (origin === "*" || !kinds.some((kind) => kind === "all" || kind === "cookies")) return
       // Chromium leaves the cookies that the origin shares with its neighbours, and with them the login.
       const { hostname } = new URL(origin)
       const { cookies } = await session.send("Network.getAllCookies")
@@ -159,8 +160,12 @@ export class NativeSession {
     })
   }
 
+  clearSince(since: number, kinds: TimedKinds): Promise<void> {
+    return this.#frames.share((frame) => frame.clear(this.partition, kinds, since))
+  }
+
   clearCache(): Promise<void> {
-    return this.#frames.share((frame) => frame.clearCache(this.partition))
+    return this.clearSince(0, { cache: true })
   }
 
   /** A request with the partition's cookies, also those that no script may read. */

@@ -62,3 +62,12 @@ export interface Picture {
   readonly quality?: number
   readonly rect?: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 }
+
+/** What a frame can clear from some time on. */
+export interface TimedKinds {
+  readonly cache?: boolean
+  readonly cookies?: boolean
+  readonly fileSystems?: boolean
+  readonly indexedDB?: boolean
+  readonly localStorage?: boolean
+}

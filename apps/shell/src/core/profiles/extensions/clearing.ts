@@ -5,8 +5,7 @@ import type { ProfileRecord } from "../../state/records.ts"
 
 export const clearingFor = (browser: Cores, owner: () => ProfileRecord): ProfileForExtensions["clear"] => {
   const downloads = browser.downloads.forExtensions(owner)
-  return async ({ history, cookies, cache, downloads: isListCleared }, since) => {
-    const { session } = owner()
+  return async ({ history, cache, downloads: isListCleared }, since) => {
     if (history) {
       browser.tabs.changeHistory(
         owner(),
@@ -17,11 +16,6 @@ export const clearingFor = (browser: Cores, owner: () => ProfileRecord): Profile
     if (isListCleared)
       for (const { id, startedAt, state } of downloads.list())
         if (startedAt >= since && state !== "Progressing" && state !== "Paused") downloads.forget(id)
-    await Effect.runPromise(
-      Effect.all([cookies ? session.clearSiteData : Effect.void, cache ? session.clearCache : Effect.void], {
-        concurrency: "unbounded",
-        discard: true,
-      }),
-    )
+    if (cache) await Effect.runPromise(owner().session.clearCache)
   }
 }
