@@ -7,11 +7,13 @@ import { Engine, UiHost } from "@ferrune/engine"
 import { TabId } from "@ferrune/protocol"
 import { Effect, Layer } from "effect"
 import { ChromiumPlatform } from "../apps/shell/src/engine/chromium/chromium-platform.ts"
+import { partitionOf } from "../apps/shell/src/engine/chromium/partition.ts"
 import { Browser } from "../apps/shell/src/features/control/browser-interface.ts"
 import { start } from "../apps/shell/src/start.ts"
 import { helper } from "../packages/platform/src/chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../packages/platform/src/devtools.ts"
 import type { HostDocument } from "../packages/platform/src/host/host-document.ts"
+import { resultOf } from "../packages/platform/src/page/frames/frame-worlds.ts"
 import { makeTimeSkippable } from "./skipped-time.ts"
 
 export type Request =
@@ -90,9 +92,10 @@ const runInWorker = async (devtools: DevTools, name: string, code: string): Prom
     const worker = await devtools.attach(targetId)
     const isIt = `chrome.runtime.getManifest().name === ${JSON.stringify(name)}`
     const expression = `(async () => ${isIt} ? { value: await (${code}) } : null)()`
-    const { result } = await worker.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true })
+    const answer = await worker.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true })
     await worker.detach()
-    if (result.value) return result.value.value
+    const found = resultOf(answer).value as { readonly value: unknown } | null
+    if (found) return found.value
   }
   throw new Error(`${name} has no worker`)
 }
@@ -126,6 +129,16 @@ const addition = Layer.effectDiscard(
         const page = interfacePage(overlay)
         return page ? Effect.succeed(page) : whenOpen(overlay).pipe(Effect.delay("10 millis"))
       })
+
+    /** Chromium ends a worker for good in which anything runs before its own script. */
+    const whenWorkersRun = () => {
+      const partitions = browser
+        .state()
+        .profiles.map((profile) =>
+          extensions.in(partitionOf({ profile: profile.id, storage: profile.private ? "Memory" : "Persistent" })),
+        )
+      return Promise.all(partitions.flatMap((one) => one?.all.map((extension) => extension.hears("")) ?? []))
+    }
 
     const answer = (request: Request): Effect.Effect<unknown, unknown> => {
       switch (request._tag) {
@@ -193,7 +206,10 @@ const addition = Layer.effectDiscard(
         case "ExtensionKey":
           return Effect.sync(() => extensions.press(request.id, request.command))
         case "RunInWorker":
-          return Effect.tryPromise(() => runInWorker(windows.chromium.devtools, request.name, request.code))
+          return Effect.tryPromise(async () => {
+            await whenWorkersRun()
+            return runInWorker(windows.chromium.devtools, request.name, request.code)
+          })
         case "ChooseFile":
           return Effect.tryPromise(async () => {
             const session = windows.all[0]?.host?.session
