@@ -128,10 +128,11 @@ it("clears what the user confirms, and says so when it is gone", async () => {
   const cookie = () => browser.runInPage(activeTabId ?? "", "document.cookie")
   await browser.runInPage(activeTabId ?? "", "document.cookie = 'user=ada; max-age=1000'")
   expect(await cookie()).toBe("user=ada")
-  await eventually(async () => {
+  while (!isFetched("/Rated-")) {
     await browser.runInPage(activeTabId ?? "", "document.title = 'Rated ' + Date.now()")
-    return isFetched("/Rated-")
-  }, true)
+    // What is still on its way as the cache is cleared would lie in there afterwards.
+    await setTimeout(1_000)
+  }
 
   await bySocket("new")
   expect(await bySocket()).toBe("user=ada")
