@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises"
-import { type Chromium, type DevTools, type DevToolsSession, relay, resultOf } from "@ferrune/platform"
+import { type Chromium, type DevTools, type DevToolsSession, pageInEach, relay, resultOf } from "@ferrune/platform"
 import { escaped } from "../content/ascii.ts"
 import type { Place } from "../shared/place.ts"
 import type { Sent } from "../shared/sent.ts"
@@ -53,7 +53,7 @@ export class Hub {
   readonly #answer: Answer
   readonly #hearFailure: HearFailure
   readonly stored: StoredItems
-  readonly #pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
+  readonly #page = pageInEach((devtools) => this.#open(devtools))
 
   constructor(chromium: Chromium, answer: Answer, hearFailure: HearFailure) {
     this.#chromium = chromium
@@ -83,14 +83,7 @@ export class Hub {
   }
 
   open(): Promise<DevToolsSession> {
-    const { devtools } = this.#chromium
-    const known = this.#pages.get(devtools)
-    if (known) return known
-    const page = this.#open(devtools)
-    const forget = () => this.#pages.delete(devtools)
-    page.then(({ closed }) => closed).then(forget, forget)
-    this.#pages.set(devtools, page)
-    return page
+    return this.#page(this.#chromium.devtools)
   }
 
   async #open(devtools: DevTools): Promise<DevToolsSession> {

@@ -1,5 +1,6 @@
 import type { SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import { type NativeCookie, type NativeSession, Redirected } from "@ferrune/platform"
+import { isOwnMachine } from "@ferrune/platform/shared/own-machine.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { SITE_KINDS } from "../shared/data-kinds.ts"
 import type { LeftOpenSites } from "../shared/session-fetch.ts"
@@ -15,9 +16,6 @@ type SiteKind = keyof typeof SITE_KINDS
 /** Sites fetch these anew, and Chromium can't clear them by their time. */
 const FETCHED: ReadonlySet<SiteKind> = new Set(["cacheStorage", "serviceWorkers"])
 
-/** Browsers take it for as safe as an encrypted site. */
-const isThisMachine = (host: string) => host === "localhost" || host === "127.0.0.1"
-
 export const hostOf = ({ domain, url }: NativeCookie): string => domain ?? new URL(url).hostname
 
 export const isSentTo = (cookie: NativeCookie, address: string): boolean => {
@@ -25,7 +23,7 @@ export const isSentTo = (cookie: NativeCookie, address: string): boolean => {
   const host = hostOf(cookie)
   const isHost = host.startsWith(".") ? `.${hostname}`.endsWith(host) : hostname === host
   const isPath = pathname === cookie.path || pathname.startsWith(cookie.path.replace(/\/?$/, "/"))
-  return isHost && isPath && (!cookie.secure || protocol === "https:" || isThisMachine(hostname))
+  return isHost && isPath && (!cookie.secure || protocol === "https:" || isOwnMachine(hostname))
 }
 
 export type SiteData = ReturnType<typeof handData>

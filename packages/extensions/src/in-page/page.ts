@@ -36,14 +36,15 @@ const leadLinksOut = (call: Call, kind: keyof typeof LEADS_OUT): void => {
   addEventListener("auxclick", (event) => event.button === MIDDLE && leadOut(event))
   /** False for a form that leads nowhere else. */
   const sendOut = (form: HTMLFormElement, submitter: HTMLElement | null): boolean => {
-    const [target = "", method = "", action = ""] = ["target", "method", "action"].map(
-      (name) => form.getAttribute(name) ?? "",
-    )
+    // A field may have one of these names, and would be had in its place.
+    const textOf = (name: string) => form.getAttribute(name) ?? ""
+    const target = textOf("target")
     const isForFrame = [...document.querySelectorAll("iframe")].some(({ name }) => name === target)
     if (/^(_self|_parent|_top)?$/i.test(target) || isForFrame) return false
-    const url = new URL(action, document.baseURI)
+    const url = new URL(textOf("action"), document.baseURI)
     const data = new FormData(form, submitter)
-    if (/^post$/i.test(method)) sendForm(call, around, { url: url.href, data, source: submitter ?? form }, true)
+    if (/^post$/i.test(textOf("method")))
+      sendForm(call, around, { url: url.href, data, source: submitter ?? form }, true)
     else {
       url.search = String(new URLSearchParams(data as never))
       open(url)

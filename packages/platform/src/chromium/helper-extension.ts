@@ -9,6 +9,7 @@ import { TAKEN_KEYS } from "../shared/keyboard/taken-keys.ts"
 import { unlessGone } from "../unless-gone.ts"
 import manifest from "./helper/manifest.json" with { type: "json" }
 import { openHidden } from "./hidden-target.ts"
+import { pageInEach } from "./page-in-each.ts"
 
 const SOURCE = fileURLToPath(new URL("./helper", import.meta.url))
 const OPEN_TRIES = 500
@@ -27,7 +28,8 @@ class HelperExtension {
   readonly #name: string
   readonly #commands: ReadonlyArray<string>
   readonly #loaded = new WeakSet<DevTools>()
-  readonly #pages = new WeakMap<DevTools, Promise<DevToolsSession>>()
+  /** Its hidden page. */
+  readonly page = pageInEach((devtools) => this.#open(devtools))
   #folder = SOURCE
 
   /** The name is also that of its page. */
@@ -46,17 +48,6 @@ class HelperExtension {
     const commands = Object.fromEntries(this.#commands.map((keys) => [keys, { description: "Taken" }]))
     const own = { ...manifest, commands, key: this.#key.toString("base64") }
     writeFileSync(join(this.#folder, "manifest.json"), JSON.stringify(own))
-  }
-
-  /** The extension's hidden page in this Chromium. One that failed to open, or was ended, is opened anew. */
-  page(devtools: DevTools): Promise<DevToolsSession> {
-    const known = this.#pages.get(devtools)
-    if (known) return known
-    const page = this.#open(devtools)
-    const forget = () => this.#pages.delete(devtools)
-    page.then(({ closed }) => closed).then(forget, forget)
-    this.#pages.set(devtools, page)
-    return page
   }
 
   async #open(devtools: DevTools): Promise<DevToolsSession> {

@@ -1,14 +1,13 @@
 import { callOf } from "../../script-call.ts"
+import { isOwnMachine } from "../../shared/own-machine.ts"
 import type { SentForm } from "../../shared/sent-form.ts"
 import type { NativePage } from "../page.ts"
 import { SENT_FORM_SCRIPT } from "../scripts/document-scripts.ts"
 import { runInFrame } from "../scripts/frame-scripts.ts"
 
-const THIS_MACHINE = /^(?:(?:.+\.)?localhost|127\.[\d.]+|\[::1\])$/
-
 /** Chromium asks before an encrypted page sends anything without encryption, but only in tabs of its own: others stay as they are. */
 const mayReceive = ({ protocol, hostname }: URL): boolean =>
-  protocol === "https:" || (protocol === "http:" && THIS_MACHINE.test(hostname))
+  protocol === "https:" || (protocol === "http:" && isOwnMachine(hostname))
 
 /**
  * Sends what was filled in above the page. The empty document beneath does that, as a stranger to every site: the site gets the

@@ -1,3 +1,5 @@
+import { isOwnMachine } from "../../shared/own-machine.ts"
+
 /** What a window's document asks of the windows around it. */
 export interface Stance {
   readonly policy: string
@@ -9,7 +11,6 @@ export interface Stance {
 const NONE = "unsafe-none"
 const POLICIES = new Set(["same-origin", "same-origin-allow-popups", "noopener-allow-popups"])
 const ISOLATING = new Set(["require-corp", "credentialless"])
-const OWN_MACHINE = /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/
 
 interface Header {
   readonly name: string
@@ -30,7 +31,7 @@ const tokenOf = (headers: ReadonlyArray<Header>, name: string): string => {
 export const stanceOf = (url: string, headers: ReadonlyArray<Header> = []): Stance => {
   const { origin = "", protocol, hostname = "" } = URL.parse(url) ?? {}
   const policy = tokenOf(headers, "cross-origin-opener-policy")
-  const isHeard = protocol === "https:" || OWN_MACHINE.test(hostname)
+  const isHeard = protocol === "https:" || isOwnMachine(hostname)
   if (!isHeard || !POLICIES.has(policy)) return { policy: NONE, origin }
   const isIsolated = policy === "same-origin" && ISOLATING.has(tokenOf(headers, "cross-origin-embedder-policy"))
   return { policy: isIsolated ? `${policy}, isolated` : policy, origin }
