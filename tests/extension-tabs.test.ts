@@ -132,6 +132,16 @@ test("an extension's options that are open already come to the front", async () 
   expect((await browser.state()).tabs).toHaveLength(2)
 })
 
+test("an extension's page in which the user wrote can't be put to sleep, and others can", async () => {
+  await open("plain")
+  await write("ab")
+  await open("routes")
+  await open("saved")
+  const code = `chrome.tabs.query({ active: false }).then((tabs) =>
+    Promise.all(tabs.map(({ id }) => chrome.tabs.discard(id).then(({ title }) => title, () => "held"))))`
+  expect(await browser.ask({ _tag: "RunInWorker", name: "Notes", code })).toEqual(["Routes", "held"])
+})
+
 test("the places within an extension's page are in its tab's history", async () => {
   await open("routes")
   const place = async () => shownTab(await browser.state())?.title

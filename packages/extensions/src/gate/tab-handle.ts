@@ -115,7 +115,10 @@ export const handTab = (partition: WholePartition, extension: LoadedExtension, i
     },
     sleep: () => {
       const { page, row } = tabs.inSidebar(id)
-      if (row.id === profile.tabs.active() || page === undefined) throw new Error(`Cannot discard tab with id: ${id}.`)
+      // What the user typed in an extension's page would be gone.
+      const isHeld = page?.activity.isTouched && page.here.startsWith("chrome-extension:")
+      if (row.id === profile.tabs.active() || page === undefined || isHeld)
+        throw new Error(`Cannot discard tab with id: ${id}.`)
       profile.tabs.sleep(row.id)
     },
     /** The place among all tabs, or the last for -1. What the user pinned stays where it is. */
