@@ -129,6 +129,7 @@ const ANSWER_ROWS = {
   ],
   "the manifest in the user's language": "Checker",
   "colours of any form": [0, 255, 0, 255],
+  "cookies that a site has below others stay apart": [["own"], ["news"], [], ["own"]],
   "a cookie of an address without a path": "127.0.0.1",
   "a page that moves within itself": ["loading", "/within", "complete", null],
   "a load event before the script": "heard",

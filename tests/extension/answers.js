@@ -26,6 +26,17 @@ export const answerChecks = {
     await chrome.action.setBadgeBackgroundColor({ color: "#0f0" })
     return chrome.action.getBadgeBackgroundColor({})
   },
+  "cookies that a site has below others stay apart": async () => {
+    const url = "https://shop.test/"
+    const below = (site) => ({ partitionKey: { topLevelSite: `https://${site}.test` } })
+    const secure = { url, name: "cart", secure: true, sameSite: "no_restriction" }
+    await chrome.cookies.set({ ...secure, value: "own" })
+    await chrome.cookies.set({ ...secure, ...below("news"), value: "news" })
+    const valuesOf = async (wanted) => (await chrome.cookies.getAll({ url, ...wanted })).map(({ value }) => value)
+    const found = [await valuesOf({}), await valuesOf(below("news")), await valuesOf(below("bank"))]
+    await chrome.cookies.remove({ url, name: "cart", ...below("news") })
+    return [...found, await valuesOf({ partitionKey: {} })]
+  },
   "a cookie of an address without a path": async ({ tab }) => {
     const { domain } = await chrome.cookies.set({ url: new URL(tab.url).origin, name: "short" })
     return domain

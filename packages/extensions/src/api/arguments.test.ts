@@ -17,6 +17,16 @@ test.each<[FunctionName, ReadonlyArray<unknown>, string]>([
   )
 })
 
+test.each<[FunctionName, object]>([
+  ["tabs.query", { later: 1 }],
+  ["cookies.getAll", { partitionKey: { site: "https://a.test" } }],
+  ["downloads.erase", { olderThan: 1 }],
+  ["browsingData.removeCookies", { until: 1 }],
+  ["scripting.unregisterContentScripts", { id: ["a"] }],
+])("%s takes no condition that nobody knows, as %j: more would be meant than was asked", (name, wanted) => {
+  expect(() => argumentsOf(name, [wanted])).toThrow("Unexpected property")
+})
+
 test("an address has an end, and what is saved as a file needs none", () => {
   const long = `data:,${"a".repeat(3e6)}`
   expect(() => argumentsOf("tabs.create", [{ url: long }])).toThrow("The value for 'arguments[0].url' is too long.")
@@ -25,7 +35,7 @@ test("an address has an end, and what is saved as a file needs none", () => {
 
 test.each<[FunctionName, ReadonlyArray<unknown>, ReadonlyArray<unknown>]>([
   ["tabs.query", [], [undefined]],
-  ["tabs.query", [{ active: true, title: null, later: 1 }, null], [{ active: true }]],
+  ["tabs.query", [{ active: true, title: null }, null], [{ active: true }]],
   ["tabs.update", [{ url: "a" }, null], [undefined, { url: "a" }]],
   ["tabs.update", [null, { url: "a" }], [undefined, { url: "a" }]],
   ["tabs.setZoom", [2], [undefined, 2]],

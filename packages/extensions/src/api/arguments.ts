@@ -1,6 +1,7 @@
 import type { ScriptSource } from "../content/page-script.ts"
 import {
   anything,
+  conditions,
   either,
   flag,
   integer,
@@ -34,7 +35,7 @@ const texts = list(text)
 const integers = list(integer)
 const tabs = either(integer, integers)
 const ofTab = options({ tabId: integer })
-const ids = options({ ids: texts })
+const ids = conditions({ ids: texts })
 const menuId = either(text, integer)
 
 const changedTab = {
@@ -63,7 +64,7 @@ const menuItem = {
   visible: flag,
 }
 
-const target = options({ frameIds: integers, documentIds: texts, allFrames: flag }, { tabId: integer })
+const target = conditions({ frameIds: integers, documentIds: texts, allFrames: flag }, { tabId: integer })
 const styling = options({ css: longText, files: texts, origin: text }, { target })
 const contentScripts = list(
   options(
@@ -120,9 +121,16 @@ const pageRules = list(
 
 const requestRules = list(requestRule)
 const rulesUpdate = tuple(options({ removeRuleIds: integers, addRules: requestRules }))
-const ruleFilter = tuple(maybe(options({ ruleIds: integers })))
+const ruleFilter = tuple(maybe(conditions({ ruleIds: integers })))
 
-const cookie = { name: text, domain: text, path: text, secure: flag, storeId: text }
+const cookie = {
+  name: text,
+  domain: text,
+  path: text,
+  secure: flag,
+  storeId: text,
+  partitionKey: conditions({ topLevelSite: text, hasCrossSiteAncestor: flag }),
+}
 const download = {
   query: texts,
   startedBefore: text,
@@ -152,9 +160,14 @@ const download = {
   fileSize: number,
   exists: flag,
 }
-const rights = tuple(options({ permissions: texts, origins: texts }))
+const rights = tuple(conditions({ permissions: texts, origins: texts }))
 const receiver = options({ frameId: integer, documentId: text })
-const cleared = options({ since: number, origins: texts, excludeOrigins: texts })
+const cleared = conditions({
+  since: number,
+  origins: texts,
+  excludeOrigins: texts,
+  originTypes: conditions({ unprotectedWeb: flag, protectedWeb: flag, extension: flag }),
+})
 const url = tuple(options({}, { url: text }))
 const color = tuple(options({ tabId: integer }, { color: either(shown, list(number)) }))
 
@@ -246,7 +259,7 @@ const ARGUMENTS = {
   "bookmarks.get": tuple(either(text, texts)),
   "bookmarks.getChildren": tuple(text),
   "bookmarks.getSubTree": tuple(text),
-  "bookmarks.search": tuple(either(text, options({ query: text, title: text, url: text }))),
+  "bookmarks.search": tuple(either(text, conditions({ query: text, title: text, url: text }))),
   "browsingData.remove": tuple(cleared, table(flag)),
   ...like(tuple(cleared), [
     "browsingData.removeAppcache",
@@ -273,9 +286,9 @@ const ARGUMENTS = {
   "contextMenus.create": tuple(options(menuItem, { id: menuId })),
   "contextMenus.remove": tuple(menuId),
   "contextMenus.update": tuple(menuId, options(menuItem)),
-  "cookies.get": tuple(options(cookie, { url: text })),
-  "cookies.getAll": tuple(maybe(options({ ...cookie, url: text, session: flag }))),
-  "cookies.remove": tuple(options(cookie, { url: text, name: text })),
+  "cookies.get": tuple(conditions(cookie, { url: text })),
+  "cookies.getAll": tuple(maybe(conditions({ ...cookie, url: text, session: flag }))),
+  "cookies.remove": tuple(conditions(cookie, { url: text, name: text })),
   "cookies.set": tuple(
     options(
       {
@@ -293,7 +306,7 @@ const ARGUMENTS = {
   "declarativeContent.removeRules": tuple(maybe(texts)),
   "declarativeNetRequest.getDisabledRuleIds": tuple(options({}, { rulesetId: text })),
   "declarativeNetRequest.getDynamicRules": ruleFilter,
-  "declarativeNetRequest.getMatchedRules": tuple(maybe(options({ tabId: integer, minTimeStamp: number }))),
+  "declarativeNetRequest.getMatchedRules": tuple(maybe(conditions({ tabId: integer, minTimeStamp: number }))),
   "declarativeNetRequest.getSessionRules": ruleFilter,
   "declarativeNetRequest.isRegexSupported": tuple(
     list(options({ isCaseSensitive: flag, requireCapturing: flag }, { regex: text })),
@@ -316,8 +329,8 @@ const ARGUMENTS = {
   "downloads.download": tuple(
     options({ filename: text, method: text, headers: list(object), body: longText }, { url: longText }),
   ),
-  "downloads.erase": tuple(options(download)),
-  "downloads.search": tuple(maybe(options(download))),
+  "downloads.erase": tuple(conditions(download)),
+  "downloads.search": tuple(maybe(conditions(download))),
   ...like(tuple(integer), [
     "downloads.cancel",
     "downloads.open",
@@ -337,10 +350,10 @@ const ARGUMENTS = {
     "fontSettings.getMinimumFontSize",
   ]),
   "history.addUrl": tuple(options({ title: shown }, { url: text })),
-  "history.deleteRange": tuple(options({}, { startTime: number, endTime: number })),
+  "history.deleteRange": tuple(conditions({}, { startTime: number, endTime: number })),
   "history.deleteUrl": url,
   "history.getVisits": url,
-  "history.search": tuple(options({ text: shown, startTime: number, endTime: number, maxResults: integer })),
+  "history.search": tuple(conditions({ text: shown, startTime: number, endTime: number, maxResults: integer })),
   "i18n.detectLanguage": tuple(text),
   "identity.launchWebAuthFlow": tuple(
     options(
@@ -419,7 +432,7 @@ const ARGUMENTS = {
   "storage.setAccess": tuple(text, text),
   "tabGroups.get": tuple(integer),
   "tabGroups.move": tuple(integer, place),
-  "tabGroups.query": tuple(maybe(options({ ...group, shared: flag, windowId: integer }))),
+  "tabGroups.query": tuple(maybe(conditions({ ...group, shared: flag, windowId: integer }))),
   "tabGroups.update": tuple(integer, options(group)),
   "tabs.captureVisibleTab": tuple(maybe(integer), maybe(options({ format: text, quality: integer }))),
   "tabs.connect": tuple(text, text, integer, receiver),
@@ -433,7 +446,7 @@ const ARGUMENTS = {
   "tabs.move": tuple(tabs, place),
   "tabs.query": tuple(
     maybe(
-      options({
+      conditions({
         active: flag,
         highlighted: flag,
         audible: flag,

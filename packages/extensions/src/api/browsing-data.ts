@@ -6,17 +6,21 @@ interface Options {
   readonly since?: number
   readonly origins?: ReadonlyArray<string>
   readonly excludeOrigins?: ReadonlyArray<string>
+  readonly originTypes?: { readonly unprotectedWeb?: boolean; readonly extension?: boolean }
 }
 
 const functionOf = (name: string): string => `browsingData.remove${name[0]?.toUpperCase()}${name.slice(1)}`
 
 export const browsingDataApi = ({ profile, clearOwnCookies }: PartitionContext): ApiFunctions => {
   const remove = async ({ data }: Caller, options: Options, names: ReadonlyArray<string>) => {
-    const { since = 0, origins, excludeOrigins } = options
+    const { since = 0, origins, excludeOrigins, originTypes = { unprotectedWeb: true } } = options
     if (excludeOrigins !== undefined) throw new Error("Sites can't be left out in this browser.")
+    if (originTypes.extension) throw new Error("What extensions keep can't be cleared in this browser.")
     const has = (name: string) => names.includes(name)
     const [history, downloads] = [has("history"), has("downloads")]
-    const kinds = Object.keys(SITE_KINDS).filter(has) as ReadonlyArray<keyof typeof SITE_KINDS>
+    const kinds = (originTypes.unprotectedWeb ? Object.keys(SITE_KINDS).filter(has) : []) as ReadonlyArray<
+      keyof typeof SITE_KINDS
+    >
     if (origins && (history || downloads))
       throw new Error("At least one data type doesn't support filtering by origin.")
     if (origins && kinds.length > 0 && since > 0)
@@ -24,7 +28,7 @@ export const browsingDataApi = ({ profile, clearOwnCookies }: PartitionContext):
     // What lies in the cache isn't told apart by its site.
     await profile.clear({ history, downloads, cache: has("cache") }, since)
     await data.clear(kinds, since, origins)
-    if (has("cookies") && origins === undefined && since <= 0) await clearOwnCookies()
+    if (kinds.includes("cookies") && origins === undefined && since <= 0) await clearOwnCookies()
   }
 
   const all = Object.fromEntries(DATA_KINDS.map((name) => [name, true]))

@@ -2,6 +2,8 @@ import type { NativeCookie } from "@ferrune/platform"
 import { hostOf, isSentTo } from "../gate/site-data.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 
+type PartitionKey = NonNullable<NativeCookie["partitionKey"]>
+
 interface Wanted {
   readonly url?: string
   readonly name?: string
@@ -10,6 +12,7 @@ interface Wanted {
   readonly secure?: boolean
   readonly session?: boolean
   readonly storeId?: string
+  readonly partitionKey?: Partial<PartitionKey>
 }
 
 interface NewCookie extends Wanted {
@@ -35,7 +38,23 @@ export const describeCookie = (cookie: NativeCookie) => ({
   session: cookie.expirationDate === undefined,
   ...(cookie.expirationDate === undefined ? {} : { expirationDate: cookie.expirationDate }),
   storeId: STORE,
+  ...(cookie.partitionKey && { partitionKey: cookie.partitionKey }),
 })
+
+const isWithin = (host: string, domain: string): boolean => `.${host}`.endsWith(`.${domain.replace(/^\./, "")}`)
+
+/** Without a key, those of no partition are meant; with an empty one, all. */
+const isInPartition = ({ partitionKey }: NativeCookie, wanted: Wanted["partitionKey"]): boolean => {
+  if (wanted?.topLevelSite === undefined) return wanted !== undefined || partitionKey === undefined
+  if (partitionKey === undefined) return false
+  const [asked, own] = [URL.parse(wanted.topLevelSite), URL.parse(partitionKey.topLevelSite)]
+  return (
+    asked !== null &&
+    asked.protocol === own?.protocol &&
+    isWithin(asked.hostname, own.hostname) &&
+    [undefined, partitionKey.hasCrossSiteAncestor].includes(wanted.hasCrossSiteAncestor)
+  )
+}
 
 const checkStore = ({ storeId = STORE }: Wanted) => {
   if (storeId !== STORE) throw new Error(`Invalid cookie store id: "${storeId}".`)
@@ -47,11 +66,11 @@ const find = async (cookies: Promise<ReadonlyArray<NativeCookie>>, wanted: Wante
     .filter((cookie) => {
       const { url, name, domain, path, secure } = wanted
       const host = hostOf(cookie).replace(/^\./, "")
-      const isWithin = domain === undefined || `.${host}`.endsWith(`.${domain.replace(/^\./, "")}`)
       return (
         (url === undefined || isSentTo(cookie, url)) &&
         (name === undefined || name === cookie.name) &&
-        isWithin &&
+        (domain === undefined || isWithin(host, domain)) &&
+        isInPartition(cookie, wanted.partitionKey) &&
         (path === undefined || path === cookie.path) &&
         (secure === undefined || secure === cookie.secure) &&
         (wanted.session === undefined || wanted.session === (cookie.expirationDate === undefined))
@@ -60,12 +79,18 @@ const find = async (cookies: Promise<ReadonlyArray<NativeCookie>>, wanted: Wante
     .toSorted((a, b) => b.path.length - a.path.length)
 }
 
+const keyFor = (
+  hostname: string,
+  topLevelSite: string,
+  { hasCrossSiteAncestor = !isWithin(hostname, URL.parse(topLevelSite)?.hostname ?? "") }: Partial<PartitionKey>,
+): PartitionKey => ({ topLevelSite, hasCrossSiteAncestor })
+
 const set = async (caller: Caller, cookie: NewCookie) => {
   caller.data.check(cookie.url)
-  const { url, name = "", value = "", domain, path, secure, httpOnly, expirationDate, sameSite } = cookie
+  const { url, name = "", value = "", domain, path, secure, httpOnly, expirationDate, sameSite, partitionKey } = cookie
   const refusal = `Failed to parse or set cookie named "${name}".`
-  if (domain !== undefined && !`.${new URL(url).hostname}`.endsWith(`.${domain.replace(/^\./, "")}`))
-    throw new Error(refusal)
+  const { hostname } = new URL(url)
+  if (domain !== undefined && !isWithin(hostname, domain)) throw new Error(refusal)
   const setting = caller.data.setCookie({
     url,
     name,
@@ -76,11 +101,12 @@ const set = async (caller: Caller, cookie: NewCookie) => {
     sameSite: sameSite ?? "unspecified",
     ...(domain === undefined ? {} : { domain }),
     ...(expirationDate === undefined ? {} : { expirationDate }),
+    ...(partitionKey?.topLevelSite ? { partitionKey: keyFor(hostname, partitionKey.topLevelSite, partitionKey) } : {}),
   })
   await setting.catch((cause: unknown) => {
     throw new Error(refusal, { cause })
   })
-  const [made] = await find(caller.data.cookiesAt(url), { url, name })
+  const [made] = await find(caller.data.cookiesAt(url), { url, name, ...(partitionKey && { partitionKey }) })
   return made && describeCookie(made)
 }
 

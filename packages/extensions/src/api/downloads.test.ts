@@ -48,3 +48,25 @@ test("an extension saves no hidden file, and none outside the downloads", async 
   await save("notes/a.b.txt")
   expect(started).toEqual(["notes/a.b.txt"])
 })
+
+test("only downloads that meet every condition are found", async () => {
+  const list = [
+    { id: "whole", state: "Completed", path: import.meta.filename },
+    { id: "broken", state: "Interrupted", path: "/none" },
+  ].map((download) => ({ url: `https://a.example/${download.id}`, startedAt: 0, ...download }))
+  const { api } = makeDownloads({
+    profile: { downloads: { list: () => list } },
+    all: () => [],
+  } as unknown as PartitionContext)
+  const found = async (query: object) =>
+    ((await api["downloads.search"]!({} as never, query)) as ReadonlyArray<{ url: string }>).map(({ url }) =>
+      url.slice("https://a.example/".length),
+    )
+  const [past, future] = ["1990-01-01", "2990-01-01"]
+  expect(await found({ endedBefore: past })).toEqual([])
+  expect(await found({ endedAfter: past })).toEqual(["whole"])
+  expect(await found({ endedBefore: future, startedBefore: past })).toEqual(["whole"])
+  expect(await found({ error: "NETWORK_FAILED" })).toEqual(["broken"])
+  expect(await found({ query: ["-whole"], urlRegex: "a.example" })).toEqual(["broken"])
+  expect(await found({ urlRegex: "b.example" })).toEqual([])
+})

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs"
+import { statSync } from "node:fs"
 import type { ProfileDownload } from "@ferrune/engine"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { Numbered } from "../gate/numbered.ts"
@@ -17,17 +17,9 @@ interface Wanted {
 type Item = ReturnType<typeof itemOf>
 
 interface Query {
-  readonly query?: ReadonlyArray<string>
   readonly limit?: number
   readonly orderBy?: ReadonlyArray<string>
-  readonly filenameRegex?: string
-  readonly urlRegex?: string
-  readonly finalUrlRegex?: string
-  readonly startedAfter?: string
-  readonly startedBefore?: string
-  readonly totalBytesGreater?: number
-  readonly totalBytesLess?: number
-  readonly [field: string]: unknown
+  readonly [condition: string]: unknown
 }
 
 const STATES: Readonly<Record<ProfileDownload["state"], string>> = {
@@ -41,6 +33,7 @@ const STATES: Readonly<Record<ProfileDownload["state"], string>> = {
 const itemOf = (id: number, download: ProfileDownload, isPrivate: boolean) => {
   const { url, path, state, receivedBytes, totalBytes, startedAt } = download
   const size = totalBytes || (state === "Completed" ? receivedBytes : -1)
+  const file = state === "Completed" ? statSync(path, { throwIfNoEntry: false }) : undefined
   return {
     id,
     url,
@@ -57,14 +50,20 @@ const itemOf = (id: number, download: ProfileDownload, isPrivate: boolean) => {
     bytesReceived: receivedBytes,
     totalBytes: size,
     fileSize: size,
-    exists: state === "Completed" && existsSync(path),
+    exists: file !== undefined,
+    // Nothing else tells when it was written to its end.
+    ...(file ? { endTime: file.mtime.toISOString() } : {}),
     ...(state === "Cancelled" ? { error: "USER_CANCELED" } : {}),
     ...(state === "Interrupted" ? { error: "NETWORK_FAILED" } : {}),
   }
 }
 
 /** A small download may have ended before the list is read, and extensions wait to be told of the end. */
-const asBegun = ({ error: _, ...item }: Item): Item => ({ ...item, state: STATES.Progressing, exists: false })
+const asBegun = ({ error: _, endTime: __, ...item }: Item): Item => ({
+  ...item,
+  state: STATES.Progressing,
+  exists: false,
+})
 
 /** What `onChanged` tells of. */
 const WATCHED = [
@@ -78,6 +77,7 @@ const WATCHED = [
   "canResume",
   "fileSize",
   "error",
+  "endTime",
   "exists",
 ] as const
 
@@ -92,19 +92,32 @@ const expressionsOf = async (query: Query): Promise<(item: Item) => boolean> => 
   return (item) => tests.every(([field, { test }]) => test(item[field]))
 }
 
-const isWanted = (item: Item, query: Query): boolean => {
-  const started = Date.parse(item.startTime)
-  const words = (query.query ?? []).map((word) => word.toLowerCase())
-  const text = `${item.url}\n${item.filename}`.toLowerCase()
-  return (
-    words.every((word) => (word.startsWith("-") ? !text.includes(word.slice(1)) : text.includes(word))) &&
-    (query.startedAfter === undefined || started > Date.parse(query.startedAfter)) &&
-    (query.startedBefore === undefined || started < Date.parse(query.startedBefore)) &&
-    (query.totalBytesGreater === undefined || item.totalBytes > query.totalBytesGreater) &&
-    (query.totalBytesLess === undefined || item.totalBytes < query.totalBytesLess) &&
-    Object.entries(item).every(([name, value]) => query[name] === undefined || query[name] === value)
-  )
+const hasWords = ({ url, filename }: Item, words: ReadonlyArray<string>): boolean => {
+  const text = `${url}\n${filename}`.toLowerCase()
+  return words
+    .map((word) => word.toLowerCase())
+    .every((word) => (word.startsWith("-") ? !text.includes(word.slice(1)) : text.includes(word)))
 }
+
+/** One without an end is neither before nor after any time. */
+const timeOf = (time: unknown): number => Date.parse(String(time))
+
+/** Whatever isn't named here is a field of the download, which has to have that value. */
+const CONDITIONS: Readonly<Record<string, (item: Item, wanted: never) => boolean>> = {
+  query: hasWords,
+  startedAfter: ({ startTime }, time) => timeOf(startTime) > timeOf(time),
+  startedBefore: ({ startTime }, time) => timeOf(startTime) < timeOf(time),
+  endedAfter: ({ endTime }, time) => timeOf(endTime) > timeOf(time),
+  endedBefore: ({ endTime }, time) => timeOf(endTime) < timeOf(time),
+  totalBytesGreater: ({ totalBytes }, size) => totalBytes > size,
+  totalBytesLess: ({ totalBytes }, size) => totalBytes < size,
+  ...Object.fromEntries(Object.keys(EXPRESSIONS).map((name) => [name, () => true])),
+}
+
+const isWanted = (item: Item, query: Query): boolean =>
+  Object.entries(query).every(
+    ([name, wanted]) => CONDITIONS[name]?.(item, wanted as never) ?? item[name as keyof Item] === wanted,
+  )
 
 const inOrder = (items: ReadonlyArray<Item>, orderBy: ReadonlyArray<string>): ReadonlyArray<Item> =>
   items.toSorted((a, b) => {

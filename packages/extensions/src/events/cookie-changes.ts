@@ -6,7 +6,8 @@ const EVENT = "cookies.onChanged"
 /** Chromium tells of no changes, so they are looked for. */
 const EVERY_MS = 1_000
 
-const keyOf = ({ name, domain, url, path }: NativeCookie) => `${domain ?? new URL(url).hostname} ${path} ${name}`
+const keyOf = ({ name, domain, url, path, partitionKey }: NativeCookie) =>
+  JSON.stringify([domain ?? new URL(url).hostname, path, name, partitionKey])
 
 const isSame = (one: NativeCookie, other: NativeCookie) => JSON.stringify(one) === JSON.stringify(other)
 

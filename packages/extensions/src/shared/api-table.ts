@@ -68,7 +68,7 @@ export const API: Readonly<Record<string, Namespace>> = {
   commands: { functions: "getAll", events: "onCommand" },
   cookies: {
     needs: ["cookies"],
-    functions: "get getAll getAllCookieStores getPartitionKey remove set",
+    functions: "get getAll getAllCookieStores remove set",
     events: "onChanged",
   },
   webNavigation: {

@@ -12,13 +12,15 @@ export interface NativeCookie {
   /** Seconds since 1970; absent for a cookie that ends with the browser. */
   readonly expirationDate?: number
   readonly sameSite: "unspecified" | "no_restriction" | "lax" | "strict"
+  /** Of one that a site gets only below this other one. */
+  readonly partitionKey?: Protocol.Network.CookiePartitionKey
 }
 
 const SAME_SITE = { no_restriction: "None", lax: "Lax", strict: "Strict" } as const
 const SAME_SITE_READ = { None: "no_restriction", Lax: "lax", Strict: "strict" } as const
 
 export const toNativeCookie = (cookie: Protocol.Network.Cookie): NativeCookie => {
-  const { name, value, domain, path, secure, httpOnly, session, expires, sameSite } = cookie
+  const { name, value, domain, path, secure, httpOnly, session, expires, sameSite, partitionKey } = cookie
   return {
     url: `${secure ? "https" : "http"}://${domain.replace(/^\./, "")}${path}`,
     name,
@@ -29,11 +31,12 @@ export const toNativeCookie = (cookie: Protocol.Network.Cookie): NativeCookie =>
     httpOnly,
     ...(session ? {} : { expirationDate: expires }),
     sameSite: sameSite ? SAME_SITE_READ[sameSite] : "unspecified",
+    ...(partitionKey && { partitionKey }),
   }
 }
 
 export const toProtocolCookie = (cookie: NativeCookie): Protocol.Network.SetCookieRequest => {
-  const { url, name, value, domain, path, secure, httpOnly, expirationDate, sameSite } = cookie
+  const { url, name, value, domain, path, secure, httpOnly, expirationDate, sameSite, partitionKey } = cookie
   return {
     url,
     name,
@@ -44,6 +47,7 @@ export const toProtocolCookie = (cookie: NativeCookie): Protocol.Network.SetCook
     ...(domain === undefined ? {} : { domain }),
     ...(expirationDate === undefined ? {} : { expires: expirationDate }),
     ...(sameSite === "unspecified" ? {} : { sameSite: SAME_SITE[sameSite] }),
+    ...(partitionKey && { partitionKey }),
   }
 }
 
@@ -55,7 +59,6 @@ const MADE_UP = 271_829
 const sameCookie = (cookie: Protocol.Network.Cookie, expirationDate?: number): Protocol.Network.SetCookieRequest => ({
   ...toProtocolCookie({ ...toNativeCookie({ ...cookie, session: true }), ...(expirationDate && { expirationDate }) }),
   priority: cookie.priority,
-  ...(cookie.partitionKey && { partitionKey: cookie.partitionKey }),
 })
 
 /** The same cookie, which no longer ends with the browser. */

@@ -101,3 +101,17 @@ export const options =
     const read = [...Object.entries(needed ?? {}), ...given]
     return Object.fromEntries(read.map(([name, one]) => [name, one(value[name], `${place}.${name}`)])) as never
   }
+
+/** What narrows down which things are meant. To let one that nobody knows pass would widen that, up to everything. */
+export const conditions = <Optional extends Reads, Needed extends Reads = Record<never, Read>>(
+  optional: Optional,
+  needed?: Needed,
+) => {
+  const read = options(optional, needed)
+  const known = new Set([...Object.keys(optional), ...Object.keys(needed ?? {})])
+  return ((value, place) => {
+    const unknown = isObject(value) && Object.keys(value).find((name) => !known.has(name) && !isMissing(value[name]))
+    if (unknown) throw new Error(`Error at parameter '${place}': Unexpected property: '${unknown}'.`)
+    return read(value, place)
+  }) as typeof read
+}
