@@ -21,7 +21,7 @@ const questions = questionsOf(() => browser)
 let browser: DrivenBrowser
 let told: unknown
 /** The user turned to another profile. */
-const turned = Promise.withResolvers<void>()
+let turned = Promise.withResolvers<void>()
 
 /** Each with the cookies that came with it. */
 const asked: Array<string> = []
@@ -249,6 +249,8 @@ const setUp = async () => {
     },
   )
   browser = await DrivenBrowser.start(folder.path)
+  // On a busy machine it would come in front of what a test opens.
+  await browser.until("its first page", ({ tabs }) => tabs.some(({ title }) => title === "Own page"))
 }
 const tearDown = async () => {
   await browser.quit()
@@ -751,7 +753,10 @@ test("an extension is told in which frame its menu was opened, unless that shows
     await press("mousePressed")
     await press("mouseReleased")
     await setTimeout(1_000)
-    if (meanwhile) await browser.runInPage(tab, `document.querySelector("iframe").src = "${meanwhile}"; 0`)
+    if (meanwhile) {
+      const load = `new Promise((done) => Object.assign(document.querySelector("iframe"), { src: "${meanwhile}", onload: done })).then(() => 0)`
+      await browser.runInPage(tab, load)
+    }
     await setTimeout(500)
     await user.click(730, 513)
     await setTimeout(500)
@@ -804,6 +809,7 @@ test("what an extension's page opens in a private profile comes to no other one"
 })
 
 test("an extension opens no popup over another profile", async () => {
+  turned = Promise.withResolvers()
   const open = `fetch("${at("turned")}").then(() => chrome.action.openPopup()).then(() => "opened", ({ message }) => message)`
   const answer = browser.ask({ _tag: "RunInWorker", name: "Pages", code: open })
   await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })

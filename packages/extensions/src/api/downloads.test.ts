@@ -66,6 +66,7 @@ test("only downloads that meet every condition are found", async () => {
   expect(await found({ endedBefore: past })).toEqual([])
   expect(await found({ endedAfter: past })).toEqual(["whole"])
   expect(await found({ endedBefore: future, startedBefore: past })).toEqual(["whole"])
+  expect(await found({ exists: false })).toEqual([])
   expect(await found({ error: "NETWORK_FAILED" })).toEqual(["broken"])
   expect(await found({ query: ["-whole"], urlRegex: "a.example" })).toEqual(["broken"])
   expect(await found({ urlRegex: "b.example" })).toEqual([])

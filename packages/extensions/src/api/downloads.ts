@@ -50,7 +50,8 @@ const itemOf = (id: number, download: ProfileDownload, isPrivate: boolean) => {
     bytesReceived: receivedBytes,
     totalBytes: size,
     fileSize: size,
-    exists: file !== undefined,
+    // Also of one that has no file yet: only what was there can be gone.
+    exists: state !== "Completed" || file !== undefined,
     // Nothing else tells when it was written to its end.
     ...(file ? { endTime: file.mtime.toISOString() } : {}),
     ...(state === "Cancelled" ? { error: "USER_CANCELED" } : {}),
@@ -62,7 +63,7 @@ const itemOf = (id: number, download: ProfileDownload, isPrivate: boolean) => {
 const asBegun = ({ error: _, endTime: __, ...item }: Item): Item => ({
   ...item,
   state: STATES.Progressing,
-  exists: false,
+  exists: true,
 })
 
 /** What `onChanged` tells of. */
