@@ -43,7 +43,7 @@ const setUp = async () => {
     ID,
     {
       name: "Silent",
-      permissions: ["alarms", "browsingData", "declarativeNetRequestWithHostAccess"],
+      permissions: ["alarms", "browsingData", "declarativeNetRequestWithHostAccess", "scripting"],
       host_permissions: ["http://127.0.0.1/some/path", "file:///*"],
       background: { service_worker: "worker.js" },
       action: {},
@@ -154,6 +154,19 @@ test("only its rules change the headers that a script may not, and only where it
   )
   expect(await sent(site.url("headers"), { credentials: "include" })).toBe(" ")
   await ask("{ Object.fromEntries = Object.honest }")
+})
+
+test("a script for all frames is done, also where a rule blocked one", async () => {
+  const tab = await open(site.url("embedding"), "Page embedding")
+  await browser.runInPage(
+    tab,
+    `document.body.innerHTML = '<iframe src="/shut"></iframe><iframe src="/inner"></iframe>'; 0`,
+  )
+  const places = () =>
+    ask(`(async ([{ id: tabId }]) =>
+      (await chrome.scripting.executeScript({ target: { tabId, allFrames: true }, func: () => location.pathname }))
+        .map(({ result }) => result))(await chrome.tabs.query({ active: true }))`)
+  await eventually(places, ["/embedding", "blank", "/inner"])
 })
 
 test("a request with the user's cookies stops at a redirect when it is to", async () => {

@@ -139,6 +139,8 @@ export class FrameTree extends Emitter<FrameTreeEvents> {
     session.on("Page.frameSubtreeWillBeDetached", ({ frameId }) => this.#expectRemoval(frameId, session))
     session.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && this.#remove(frameId))
     session.on("Page.frameNavigated", ({ frame }) => addressOf(frame) !== this.#blank && this.#navigate(frame, session))
+    // A frame whose request was blocked keeps its blank document, and nothing in there tells that no more comes.
+    session.on("Page.frameStoppedLoading", ({ frameId }) => this.#frames.get(frameId)?.document.endParsing())
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => this.#moveInPage(frameId, url))
     session.on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
       if (/sameDocument/i.test(navigationType)) return
