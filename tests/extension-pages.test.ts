@@ -122,6 +122,8 @@ const setUp = async () => {
           fetch("${at("clicked")}")
         }`,
       "large.html": `<body style="margin: 0; width: 800px; height: 600px">`,
+      "saying.html": `<title>Saying</title><script src="saying.js"></script>`,
+      "saying.js": `alert("Once"); alert("Twice"); ${telling(`"said"`)}`,
       "asking.html": `<title>Asking</title><body><script src="asking.js"></script>`,
       "asking.js": `const inner = document.body.appendChild(document.createElement("iframe")).contentWindow
         for (let i = 0; i < 100; i++) for (const name of ["alert", "print"]) inner[name]()
@@ -694,6 +696,19 @@ test("an extension's page in the background lays nothing over the window, and as
   await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
   expect(await questions.answer("OK")).toContain("The extension “Pages” saysReally?")
   await eventually(() => told, true)
+})
+
+test("what an extension's page says behind others holds up none of its pages, and is shown later", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("bank") })
+  await browser.until("the bank", (state) => state.tabs[0]?.title === "Page /bank")
+  told = undefined
+  const create = `chrome.tabs.create({ url: "saying.html", active: false }).then(() => "")`
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
+  await eventually(() => told, "said")
+  const { tabs } = await browser.state()
+  await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
+  expect(await questions.answer("OK")).toContain("Twice")
 })
 
 test("an extension's page hears nothing from another extension's", async () => {

@@ -10,12 +10,31 @@ const PAUSE_MS = 1_000
 /** Without a press in an extension's page between them. */
 const rows = new WeakMap<NativePage, { readonly count: number; readonly at: number }>()
 
+/** What pages said while the user was elsewhere, the last word of each. */
+const unheard = new WeakMap<NativePage, PageDialog>()
+
+const sayLater = async (page: NativePage, dialog: PageDialog): Promise<void> => {
+  const isWaiting = unheard.has(page)
+  unheard.set(page, dialog)
+  if (isWaiting) return
+  await page.whenInSight()
+  const last = unheard.get(page) ?? dialog
+  unheard.delete(page)
+  await show(page, last)
+}
+
 /**
- * For an extension's page that lies above this one. Waits until the user is there. What would keep them from everything else is
- * answered unseen for a while.
+ * For an extension's page that lies above this one. Waits until the user is there, and all the extension's pages stand still with it.
+ * What needs no answer therefore holds none of them up.
  */
 export const showExtensionDialog = async (page: NativePage, dialog: PageDialog): Promise<string | undefined> => {
+  if (dialog.kind === "alert" && !page.isInSight) return void sayLater(page, dialog)
   await page.whenInSight()
+  return show(page, dialog)
+}
+
+/** What would keep the user from everything else is answered unseen for a while. */
+const show = async (page: NativePage, dialog: PageDialog): Promise<string | undefined> => {
   const { host } = page.view
   if (page.isDestroyed || host === undefined) return undefined
   const { count, at } = rows.get(page) ?? { count: 0, at: 0 }
