@@ -65,6 +65,7 @@ test("only downloads that meet every condition are found", async () => {
   const [past, future] = ["1990-01-01", "2990-01-01"]
   expect(await found({ endedBefore: past })).toEqual([])
   expect(await found({ endedAfter: past })).toEqual(["whole"])
+  expect(await found({ endedAfter: "1000000000000" })).toEqual(["whole"])
   expect(await found({ endedBefore: future, startedBefore: past })).toEqual(["whole"])
   expect(await found({ exists: false })).toEqual([])
   expect(await found({ error: "NETWORK_FAILED" })).toEqual(["broken"])

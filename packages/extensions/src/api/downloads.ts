@@ -100,8 +100,8 @@ const hasWords = ({ url, filename }: Item, words: ReadonlyArray<string>): boolea
     .every((word) => (word.startsWith("-") ? !text.includes(word.slice(1)) : text.includes(word)))
 }
 
-/** One without an end is neither before nor after any time. */
-const timeOf = (time: unknown): number => Date.parse(String(time))
+/** As a date or in milliseconds. A download without an end is neither before nor after any time. */
+const timeOf = (time: unknown): number => (/^\d{5,}$/.test(`${time}`) ? Number(time) : Date.parse(`${time}`))
 
 /** Whatever isn't named here is a field of the download, which has to have that value. */
 const CONDITIONS: Readonly<Record<string, (item: Item, wanted: never) => boolean>> = {
