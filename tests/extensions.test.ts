@@ -130,6 +130,7 @@ const ANSWER_ROWS = {
   "the manifest in the user's language": "Checker",
   "colours of any form": [0, 255, 0, 255],
   "cookies that a site has below others stay apart": [["own"], ["news"], [], ["own"]],
+  "a cookie for a domain is one for its neighbours too": [".shop.test", false],
   "a cookie of an address without a path": "127.0.0.1",
   "a page that moves within itself": ["loading", "/within", "complete", null],
   "a load event before the script": "heard",
@@ -327,15 +328,21 @@ test("a small window that a rule leads to the extension's page is headed by the 
   }, PATIENCE)
 })
 
-test("an extension closes the small window that the user is in, and no tab", async () => {
+test("an extension reloads and closes the small window that the user is in, and no tab", async () => {
   const tab = await openPage("beside")
   const open = `window.small = open("/within", "", "width=400,height=300"); 0`
   await browser.ask({ _tag: "RunInPage", tab, code: open, userGesture: true })
   const isReady = `small.document.hasFocus() && "content" in small.document.documentElement.dataset`
-  await vi.waitFor(async () => {
-    await user.click(720, 450)
-    expect(await browser.runInPage(tab, isReady)).toBe(true)
-  }, PATIENCE)
+  const enter = () =>
+    vi.waitFor(async () => {
+      await user.click(720, 450)
+      expect(await browser.runInPage(tab, isReady)).toBe(true)
+    }, PATIENCE)
+  await enter()
+  await browser.runInPage(tab, "small.letter = window.letter = 1")
+  await browser.ask({ _tag: "RunInWorker", name: "Checker", code: "chrome.tabs.reload().then(() => 1)" })
+  await eventually(() => browser.runInPage(tab, "[small.letter ?? 0, window.letter]"), [0, 1])
+  await enter()
   const close = `small.document.documentElement.dispatchEvent(new CustomEvent("check", { detail: "window" })); 0`
   await browser.runInPage(tab, close)
   await vi.waitFor(async () => expect(await browser.runInPage(tab, "small.closed")).toBe(true), PATIENCE)

@@ -443,13 +443,6 @@ test("a certificate that doesn't verify is refused unless the user trusts it", a
 
   const question = vi.fn(async () => true)
   sessions.certificates.question = question
-  const behind = await openPage(partition)
-  behind.view.setVisible(false)
-  void behind.load(`${secure.origin}/`)
-  await wait(1_000)
-  expect(question).not.toHaveBeenCalled()
-  behind.view.setVisible(true)
-  await expect.poll(() => behind.title, PATIENCE).toBe("Site")
   page.reload()
   await expect.poll(() => [page.url, page.title], PATIENCE).toEqual([`${secure.origin}/`, "Site"])
   const fingerprint = expect.stringMatching(/^sha256\/.{44}$/)

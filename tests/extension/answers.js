@@ -37,6 +37,11 @@ export const answerChecks = {
     await chrome.cookies.remove({ url, name: "cart", ...below("news") })
     return [...found, await valuesOf({ partitionKey: {} })]
   },
+  "a cookie for a domain is one for its neighbours too": async () => {
+    const cookie = { url: "https://shop.test/", name: "shared", domain: "shop.test" }
+    const { domain, hostOnly } = await chrome.cookies.set(cookie)
+    return [domain, hostOnly]
+  },
   "a cookie of an address without a path": async ({ tab }) => {
     const { domain } = await chrome.cookies.set({ url: new URL(tab.url).origin, name: "short" })
     return domain

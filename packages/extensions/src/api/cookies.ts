@@ -1,3 +1,4 @@
+import { isIP } from "node:net"
 import type { NativeCookie } from "@ferrune/platform"
 import { hostOf, isSentTo } from "../gate/site-data.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
@@ -91,6 +92,7 @@ const set = async (caller: Caller, cookie: NewCookie) => {
   const refusal = `Failed to parse or set cookie named "${name}".`
   const { hostname } = new URL(url)
   if (domain !== undefined && !isWithin(hostname, domain)) throw new Error(refusal)
+  const hasNeighbours = hostname.includes(".") && isIP(hostname) === 0
   const setting = caller.data.setCookie({
     url,
     name,
@@ -99,7 +101,8 @@ const set = async (caller: Caller, cookie: NewCookie) => {
     secure: secure ?? false,
     httpOnly: httpOnly ?? false,
     sameSite: sameSite ?? "unspecified",
-    ...(domain === undefined ? {} : { domain }),
+    // Without the dot, the protocol takes it for the host alone.
+    ...(domain === undefined ? {} : { domain: hasNeighbours ? `.${domain.replace(/^\./, "")}` : domain }),
     ...(expirationDate === undefined ? {} : { expirationDate }),
     ...(partitionKey?.topLevelSite ? { partitionKey: keyFor(hostname, partitionKey.topLevelSite, partitionKey) } : {}),
   })

@@ -186,9 +186,10 @@ export const TABS_API: ApiFunctions = {
     if (mode !== "automatic" || scope !== "per-tab") throw new Error("Each tab has its own zoom in this browser.")
   },
   "tabs.detectLanguage": ({ tabs }, id?: number) => tabs.named(id).language(),
-  "tabs.captureVisibleTab": async ({ tabs }, _?: number, options: PictureOptions = {}) => {
+  "tabs.captureVisibleTab": async (caller, window?: number, options: PictureOptions = {}) => {
     const { format = "jpeg", quality = 92 } = options
-    const picture = await tabs.named(undefined).picture()
+    const [moved] = caller.extension.windows.get(windowOf(caller, window))?.tabs ?? []
+    const picture = await caller.tabs.named(moved).picture()
     const isPng = format === "png"
     const bytes = isPng ? picture : await toJpeg(picture, quality)
     return `data:image/${isPng ? "png" : "jpeg"};base64,${Buffer.from(bytes).toString("base64")}`

@@ -18,7 +18,8 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
   const ifAny = (tab: ExtensionTab | undefined) => tab && hand(tab)
   /** Fails as extensions expect it. */
   const get = (id: number) => hand(tabs.known(id))
-  const active = () => ifAny(tabs.active)
+  /** In the window that the user is in. */
+  const active = () => ifAny(tabs.inHand)
 
   /** Those that may come into a group, or leave one. */
   const rowsOf = (ids: ReadonlyArray<number>): ReadonlyArray<string> =>

@@ -25,7 +25,9 @@ test("an extension has the cookies that its site shares with others, and no list
     setCookie: async (cookie: NativeCookie) => {
       const others = jar.filter(({ name }) => name !== cookie.name)
       jar =
-        cookie.expirationDate === 1 ? others : [...others, { ...cookie, url: login.url, domain: `.${cookie.domain}` }]
+        cookie.expirationDate === 1
+          ? others
+          : [...others, { ...cookie, url: login.url, ...(cookie.domain && { domain: cookie.domain }) }]
     },
   } as Partial<NativeSession> as NativeSession
   const extension = { reaches: (url: string) => url.startsWith(URL) } as Partial<LoadedExtension> as LoadedExtension

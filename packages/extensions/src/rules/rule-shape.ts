@@ -20,6 +20,7 @@ const transform = options({
   password: text,
   queryTransform,
 })
+const domains = list<string>((value, place) => text(value, place).toLowerCase())
 export const requestRule = options(
   { priority: integer },
   {
@@ -28,12 +29,12 @@ export const requestRule = options(
       urlFilter: text,
       regexFilter: text,
       isUrlFilterCaseSensitive: flag,
-      initiatorDomains: texts,
-      excludedInitiatorDomains: texts,
-      requestDomains: texts,
-      excludedRequestDomains: texts,
-      topDomains: texts,
-      excludedTopDomains: texts,
+      initiatorDomains: domains,
+      excludedInitiatorDomains: domains,
+      requestDomains: domains,
+      excludedRequestDomains: domains,
+      topDomains: domains,
+      excludedTopDomains: domains,
       resourceTypes: texts,
       excludedResourceTypes: texts,
       requestMethods: texts,

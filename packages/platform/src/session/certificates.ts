@@ -88,7 +88,7 @@ export class Certificates {
     const ending = new AbortController()
     const stop = page?.on("event", (event) => endsLoad(event) && ending.abort())
     try {
-      if (await this.#isTrusted(url, error, page, ending.signal)) return "continue"
+      if (await this.#isTrusted(url, error, page !== undefined, ending.signal)) return "continue"
     } catch (cause) {
       if (!ending.signal.aborted) console.error("A certificate question failed", cause)
     } finally {
@@ -98,16 +98,12 @@ export class Certificates {
     return "cancel"
   }
 
-  async #isTrusted(url: string, error: string, page: NativePage | undefined, signal: AbortSignal): Promise<boolean> {
+  async #isTrusted(url: string, error: string, mainFrame: boolean, signal: AbortSignal): Promise<boolean> {
     const address = new URL(url)
-    const isKnown = this.#visited.has(address.host)
-    if (!page && !isKnown) return false
-    // The question takes the whole window, also from who is writing in another page.
-    if (!isKnown) await page?.whenInSight()
+    if (!mainFrame && !this.#visited.has(address.host)) return false
     const fingerprint = await fingerprintOf(address)
     if (signal.aborted) return false
-    const server = { url, error, fingerprint, mainFrame: page !== undefined }
-    const isTrusted = (await this.question?.(server, signal)) ?? false
+    const isTrusted = (await this.question?.({ url, error, fingerprint, mainFrame }, signal)) ?? false
     if (isTrusted) this.#visited.add(address.host)
     return isTrusted
   }

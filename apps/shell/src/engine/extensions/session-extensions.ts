@@ -55,7 +55,7 @@ const grouped = (
 
 /** The extensions of a profile, for as long as its session lives. */
 export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function* (
-  { application, chromium, extensions: all, pages: allPages, store }: ChromiumPlatform["Service"],
+  { application, chromium, extensions: all, pages: allPages, sessions, store }: ChromiumPlatform["Service"],
   native: NativeSession,
   options: SessionOptions,
   { extensions: handlers }: SessionHandlers,
@@ -76,6 +76,7 @@ export const makeSessionExtensions = Effect.fn("makeSessionExtensions")(function
       createUnseen: () => {
         const page = allPages.create(native.partition)
         page.handlers = { openWindow: () => "Deny" }
+        sessions.questions.refuseAll(page)
         return page
       },
       selectTab: (page) => handlers.selectTab(pageOf(page)),
