@@ -131,6 +131,7 @@ const ANSWER_ROWS = {
   "colours of any form": [0, 255, 0, 255],
   "cookies that a site has below others stay apart": [["own"], ["news"], [], ["own"]],
   "a cookie for a domain is one for its neighbours too": [".shop.test", false],
+  "tabs.query for none and for all": [true, []],
   "a cookie of an address without a path": "127.0.0.1",
   "a page that moves within itself": ["loading", "/within", "complete", null],
   "a load event before the script": "heard",

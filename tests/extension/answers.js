@@ -42,6 +42,11 @@ export const answerChecks = {
     const { domain, hostOnly } = await chrome.cookies.set(cookie)
     return [domain, hostOnly]
   },
+  "tabs.query for none and for all": async () => {
+    const all = await chrome.tabs.query({})
+    const found = await chrome.tabs.query({ url: [], windowId: -1 })
+    return [found.length === all.length, await chrome.tabs.query({ url: "chrome://newtab/" })]
+  },
   "a cookie of an address without a path": async ({ tab }) => {
     const { domain } = await chrome.cookies.set({ url: new URL(tab.url).origin, name: "short" })
     return domain

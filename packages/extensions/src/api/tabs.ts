@@ -49,6 +49,7 @@ interface ZoomSettings {
 type Ids = number | ReadonlyArray<number>
 
 const WINDOW_OF_CALLER = -2
+const ANY_WINDOW = -1
 
 /** Fails when the extension knows none of that number. Without one it is the window of the calling page. */
 export const windowOf = ({ extension, tabs }: Caller, id: number = WINDOW_OF_CALLER): number => {
@@ -66,6 +67,9 @@ export const resolveUrl = ({ extension }: Caller, url: string): string => {
   return address
 }
 
+/** Chromium takes these too, and they fit no page that is told of. */
+const BROWSERS_OWN = /^(about:|chrome:\/\/)/
+
 const isWanted = (caller: Caller, query: Query, tab: Tab): boolean => {
   const wanted = Object.entries(query)
   if (wanted.length === 0) return true
@@ -73,12 +77,13 @@ const isWanted = (caller: Caller, query: Query, tab: Tab): boolean => {
   const tests: Readonly<Record<string, (value: never) => boolean>> = {
     currentWindow: (value: boolean) => value,
     lastFocusedWindow: (value: boolean) => value,
-    windowId: (value: number) => windowOf(caller, value) === seen.windowId,
+    windowId: (value: number) => value === ANY_WINDOW || windowOf(caller, value) === seen.windowId,
     windowType: (value: string) => value === "normal",
     muted: (value: boolean) => (seen.mutedInfo as { muted: boolean }).muted === value,
     title: (value: string) => typeof seen.title === "string" && matchesGlob(value, seen.title),
     url: (value: string | ReadonlyArray<string>) => {
       const { url } = seen
+      if (value.length === 0) return true
       return typeof url === "string" && [value].flat().some((pattern) => matchesPattern(pattern, url))
     },
   }
@@ -115,7 +120,7 @@ export const TABS_API: ApiFunctions = {
   "tabs.getCurrent": ({ tabs }) => tabs.own()?.tell(),
   "tabs.query": (caller, query: Query = {}) => {
     const { tabs } = caller
-    const damaged = [query.url ?? []].flat().find((pattern) => !isPattern(pattern))
+    const damaged = [query.url ?? []].flat().find((pattern) => !isPattern(pattern) && !BROWSERS_OWN.test(pattern))
     if (damaged !== undefined) throw new Error(`Invalid url pattern '${damaged}'`)
     const from = query.currentWindow || query.lastFocusedWindow ? tabs.inFront() : tabs.listed()
     return from.filter((tab) => isWanted(caller, query, tab)).map((tab) => tab.tell())
