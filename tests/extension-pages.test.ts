@@ -410,6 +410,8 @@ test("what is typed after a popup closed goes to the field that it was opened fr
     await user.click(x, y)
     await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
     await setTimeout(500)
+    const [left = 0, top = 0] = await popupPlace()
+    if (path !== "one") await user.click(left + 40, top + 120)
     await user.press("Escape")
     await vi.waitFor(async () => expect(await popupPlace()).toEqual([]), PATIENCE)
     await setTimeout(300)

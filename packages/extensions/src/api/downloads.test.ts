@@ -72,3 +72,18 @@ test("only downloads that meet every condition are found", async () => {
   expect(await found({ query: ["-whole"], urlRegex: "a.example" })).toEqual(["broken"])
   expect(await found({ urlRegex: "b.example" })).toEqual([])
 })
+
+test("a download has the same number after the next start, also when others have come", async () => {
+  const numbersOf = async (...names: ReadonlyArray<string>) => {
+    const list = names.map((id) => ({ id, url: `https://a.example/${id}`, state: "Interrupted", startedAt: 0 }))
+    const { api } = makeDownloads({
+      profile: { downloads: { list: () => list } },
+      all: () => [],
+    } as unknown as PartitionContext)
+    const items = (await api["downloads.search"]!({} as never, {})) as ReadonlyArray<{ id: number; url: string }>
+    return Object.fromEntries(items.map(({ id, url }) => [url, id]))
+  }
+  const before = await numbersOf("tax", "photos")
+  expect(await numbersOf("new", "photos", "tax")).toMatchObject(before)
+  expect(new Set(Object.values(before)).size).toBe(2)
+})

@@ -1,7 +1,7 @@
+import { createHash } from "node:crypto"
 import { statSync } from "node:fs"
 import type { ProfileDownload } from "@ferrune/engine"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
-import { Numbered } from "../gate/numbered.ts"
 import type { PartitionContext } from "../gate/partition-context.ts"
 import { loadExpressions } from "../rules/expressions.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
@@ -29,6 +29,9 @@ const STATES: Readonly<Record<ProfileDownload["state"], string>> = {
   Cancelled: "interrupted",
   Interrupted: "interrupted",
 }
+
+/** The same after each start: extensions remember it, and would delete another file by one that was counted anew. */
+const numberOf = (id: string): number => createHash("sha256").update(id).digest().readUInt32BE() >>> 1
 
 const itemOf = (id: number, download: ProfileDownload, isPrivate: boolean) => {
   const { url, path, state, receivedBytes, totalBytes, startedAt } = download
@@ -141,17 +144,16 @@ const bytesOf = (url: string): Uint8Array | undefined => {
 /** The browser's own downloads, as far as this profile has them. */
 export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => {
   const { downloads } = profile
-  const numbers = new Numbered()
   const askers = new Map<number, LoadedExtension>()
   const read = () =>
     downloads.list().map((download) => {
-      const item = itemOf(numbers.of(download.id), download, isPrivate)
+      const item = itemOf(numberOf(download.id), download, isPrivate)
       const asker = askers.get(item.id)
       return asker ? { ...item, byExtensionId: asker.nativeId, byExtensionName: asker.name } : item
     })
 
   const find = (id: number): ProfileDownload => {
-    const found = downloads.list().find((download) => numbers.of(download.id) === id)
+    const found = downloads.list().find((download) => numberOf(download.id) === id)
     if (found === undefined) throw new Error("Invalid downloadId")
     return found
   }
@@ -186,7 +188,7 @@ export const makeDownloads = ({ profile, isPrivate, all }: PartitionContext) => 
     if (filename !== undefined && /^([/\\]|[a-z]:)|(^|[/\\])\s*\./i.test(filename)) throw new Error("Invalid filename")
     const bytes = bytesOf(url)
     if (bytes === undefined && !/^https?:/i.test(url)) throw new Error("Invalid URL")
-    const id = numbers.of(await downloads.start({ url, path: filename, ...(bytes ? { bytes } : {}) }))
+    const id = numberOf(await downloads.start({ url, path: filename, ...(bytes ? { bytes } : {}) }))
     askers.set(id, extension)
     return id
   }
