@@ -39,7 +39,7 @@ test("an extension hears of a download's beginning and end, also when both came 
 
 test("an extension saves no hidden file, and none outside the downloads", async () => {
   const started: Array<unknown> = []
-  const downloads = { list: () => [], start: async ({ path }: { path: string }) => started.push(path) }
+  const downloads = { list: () => [], start: async ({ path }: { path: string }) => `${started.push(path)}` }
   const { api } = makeDownloads({ profile: { downloads }, all: () => [] } as unknown as PartitionContext)
   const save = async (filename: string) =>
     api["downloads.download"]!({} as never, { url: "https://a.example/b", filename })
