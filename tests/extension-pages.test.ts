@@ -421,6 +421,33 @@ test("what is typed after a popup closed goes to the field that it was opened fr
   }
 })
 
+test("a page gets what is typed there after a popup closed, also where a side panel had closed before", async () => {
+  await browser.closeTabs()
+  await browser.send({ _tag: "OpenTab", input: at("panelled") })
+  const { tabs, activeProfileId: profile } = await browser.until(
+    "it",
+    (state) => state.tabs[0]?.title === "Page /panelled",
+  )
+  const { id } = tabs[0]!
+  await browser.runInPage(id, `document.body.innerHTML = '<input style="position: fixed; inset: 0">'; 0`)
+  const anchor = { x: 400, y: 30, width: 30, height: 30 }
+  const button = { _tag: "ActivateExtension", profile, anchor, alignment: "bottom right", menu: false } as const
+  await browser.send({ ...button, id: "ponmlkjihgfedcbaponmlkjihgfedcba" })
+  const { sidePanel } = await browser.until("the panel", (state) => state.sidePanel !== null)
+  await setTimeout(1_000)
+  await user.click(sidePanel!.frame.x + 100, sidePanel!.frame.y + 200)
+  await browser.send({ _tag: "CloseSidePanel" })
+  await browser.until("no panel", (state) => state.sidePanel === null)
+  await browser.send({ ...button, id: ID })
+  await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
+  await setTimeout(500)
+  await user.press("Escape")
+  await vi.waitFor(async () => expect(await popupPlace()).toEqual([]), PATIENCE)
+  await user.click(700, 400)
+  await user.type("a")
+  await eventually(() => browser.runInPage(id, "document.querySelector('input').value"), "a")
+})
+
 test("no popup lies over what a site asks its user", async () => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("asks") })

@@ -130,6 +130,9 @@ interface ShownPopup extends OpenPopup {
 
 let popup: ShownPopup | undefined
 
+const shownPages = (): ReadonlyArray<HTMLElement> =>
+  [...document.querySelectorAll<HTMLElement>(".view:not(iframe)")].filter(({ style }) => style.visibility === "visible")
+
 const closePopup = (): void => {
   if (popup === undefined) return
   const { id, page, before, watch } = popup
@@ -137,12 +140,11 @@ const closePopup = (): void => {
   clearInterval(watch)
   popup = undefined
   page.remove()
-  if (hadKeyboard && before?.isConnected) focusView(before)
+  // Were it with nobody, no page would get a key, wherever the user clicks.
+  const next = before?.isConnected ? before : shownPages()[0]
+  if (hadKeyboard && next) focusView(next)
   emit("extensions.popupClosed", { id })
 }
-
-const shownPages = (): ReadonlyArray<HTMLElement> =>
-  [...document.querySelectorAll<HTMLElement>(".view:not(iframe)")].filter(({ style }) => style.visibility === "visible")
 
 /** An interface document lies over the page, maybe with a question that an extension would like to put in its own words. */
 const isAsked = (): boolean => shownPages().some(isBuried)
