@@ -331,7 +331,7 @@ test("a small window that a rule leads to the extension's page is headed by the 
 
 test("an extension reloads and closes the small window that the user is in, and no tab", async () => {
   const tab = await openPage("beside")
-  const open = `window.small = open("/within", "", "width=400,height=300"); 0`
+  const open = `window.small = open("/alone", "", "width=400,height=300"); 0`
   await browser.ask({ _tag: "RunInPage", tab, code: open, userGesture: true })
   const isReady = `small.document.hasFocus() && "content" in small.document.documentElement.dataset`
   const enter = () =>
@@ -344,6 +344,8 @@ test("an extension reloads and closes the small window that the user is in, and 
   await browser.ask({ _tag: "RunInWorker", name: "Checker", code: "chrome.tabs.reload().then(() => 1)" })
   await eventually(() => browser.runInPage(tab, "[small.letter ?? 0, window.letter]"), [0, 1])
   await enter()
+  const count = `chrome.tabs.query({ url: "*://*/alone" }).then(({ length }) => length)`
+  expect(await browser.ask({ _tag: "RunInWorker", name: "Checker", code: count })).toBe(1)
   const close = `small.document.documentElement.dispatchEvent(new CustomEvent("check", { detail: "window" })); 0`
   await browser.runInPage(tab, close)
   await vi.waitFor(async () => expect(await browser.runInPage(tab, "small.closed")).toBe(true), PATIENCE)

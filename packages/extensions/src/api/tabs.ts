@@ -122,7 +122,7 @@ export const TABS_API: ApiFunctions = {
     const { tabs } = caller
     const damaged = [query.url ?? []].flat().find((pattern) => !isPattern(pattern) && !BROWSERS_OWN.test(pattern))
     if (damaged !== undefined) throw new Error(`Invalid url pattern '${damaged}'`)
-    const from = query.currentWindow || query.lastFocusedWindow ? tabs.inFront() : tabs.listed()
+    const from = query.currentWindow || query.lastFocusedWindow ? tabs.inFront() : tabs.everywhere()
     return from.filter((tab) => isWanted(caller, query, tab)).map((tab) => tab.tell())
   },
   "tabs.create": (caller, wanted: New = {}) => {

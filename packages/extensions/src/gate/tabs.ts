@@ -110,6 +110,11 @@ export class Tabs extends Emitter<TabsEvents> {
     return tab?.page && { ...tab, page: tab.page }
   }
 
+  /** The pages of small windows. */
+  get alone(): ReadonlyArray<ExtensionTab> {
+    return [...this.#pages.values()].map((page) => this.ofPage(page)).filter((tab) => this.#isAlone(tab))
+  }
+
   #isAlone({ page, row }: ExtensionTab): boolean {
     if (page?.isPopup) return true
     const window = page?.view.window
