@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
-import type { BrowserState } from "@ferrune/protocol"
+import type { BrowserState, TabId } from "@ferrune/protocol"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
@@ -708,35 +708,35 @@ test("an extension's page saves what its user exports", async () => {
   expect(downloads.map(({ name }) => name).sort()).toEqual(["note.txt", "vault.json"])
 })
 
-test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {
+/** Opens a page of the extension in a tab behind a site's, and gives that tab. */
+const openBehind = async (page: string): Promise<TabId> => {
   await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: at("bank") })
   await browser.until("the bank", (state) => state.tabs[0]?.title === "Page /bank")
   told = undefined
-  const create = `chrome.tabs.create({ url: "asking.html", active: false }).then(() => "")`
+  const create = `chrome.tabs.create({ url: "${page}", active: false }).then(() => "")`
   await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
-  const { tabs } = await browser.until("the page that asks", (state) => state.tabs.length === 2)
+  const { tabs } = await browser.until("the page behind", (state) => state.tabs.length === 2)
+  return tabs.find(({ title }) => title !== "Page /bank")!.id
+}
+
+test("an extension's page in the background lays nothing over the window, and asks once it is shown", async () => {
+  const id = await openBehind("asking.html")
   await setTimeout(1_000)
   await user.press("Ctrl+T")
   await browser.until("the command bar", ({ overlay }) => overlay?._tag === "Palette")
   await user.press("Escape")
   await browser.until("the page alone", ({ overlay }) => overlay === null)
   expect(told).toBeUndefined()
-  await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
+  await browser.send({ _tag: "SelectTab", id })
   expect(await questions.answer("OK")).toContain("The extension “Pages” saysReally?")
   await eventually(() => told, true)
 })
 
 test("what an extension's page says behind others holds up none of its pages, and is shown later", async () => {
-  await browser.closeTabs()
-  await browser.send({ _tag: "OpenTab", input: at("bank") })
-  await browser.until("the bank", (state) => state.tabs[0]?.title === "Page /bank")
-  told = undefined
-  const create = `chrome.tabs.create({ url: "saying.html", active: false }).then(() => "")`
-  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
+  const id = await openBehind("saying.html")
   await eventually(() => told, "said")
-  const { tabs } = await browser.state()
-  await browser.send({ _tag: "SelectTab", id: tabs.find(({ title }) => title !== "Page /bank")!.id })
+  await browser.send({ _tag: "SelectTab", id })
   expect(await questions.answer("OK")).toContain("Twice")
 })
 

@@ -51,8 +51,10 @@ export const sessionFetchApi = (judgeOwn: JudgeOwn): ApiFunctions => ({
       maxBytes: MOST_BYTES,
       mayRequest,
     })
-    if ("to" in response && redirect === "error") throw new Error("The server redirects the request")
-    if ("to" in response) return { url, status: REDIRECT_KEPT, statusText: "", headers: [], body: "" }
+    if ("to" in response) {
+      if (redirect === "error") throw new Error("The server redirects the request")
+      return { url, status: REDIRECT_KEPT, statusText: "", headers: [], body: "" }
+    }
     if ("next" in response) return response
     const answer = new Headers([...response.headers].map(([name, value]): [string, string] => [name, value]))
     judged?.changeAnswer(answer)

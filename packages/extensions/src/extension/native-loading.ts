@@ -17,7 +17,7 @@ export interface NativeLoading {
   readonly isAwake: (nativeId: string) => Promise<boolean>
   /** So does its worker, or an offscreen document. */
   readonly runs: (nativeId: string) => Promise<boolean>
-  /** Of what extensions fetched past our script. */
+  /** Those that extensions got past our script. */
   readonly clearCookies: () => Promise<void>
   readonly filesOf: (extension: LoadedExtension) => string
   readonly keys: CommandKeys

@@ -46,7 +46,7 @@ export const handTabs = (partition: WholePartition, extension: LoadedExtension, 
       return [...tabs.listed, ...moved].map(hand)
     },
     /** Also in small windows: what none shows, extensions take for unused, and clear its sign-in. */
-    everywhere: () => [...new Map([...tabs.listed, ...tabs.alone].map((tab) => [tab.id, tab])).values()].map(hand),
+    everywhere: () => tabs.inWindows.map(hand),
     /** Wherever in that document. */
     showing: (address: string) => {
       const document = withoutFragment(address)

@@ -110,9 +110,9 @@ export class Tabs extends Emitter<TabsEvents> {
     return tab?.page && { ...tab, page: tab.page }
   }
 
-  /** The pages of small windows. */
-  get alone(): ReadonlyArray<ExtensionTab> {
-    return [...this.#pages.values()].map((page) => this.ofPage(page)).filter((tab) => this.#isAlone(tab))
+  /** The sidebar's tabs, and the pages of small windows. */
+  get inWindows(): ReadonlyArray<ExtensionTab> {
+    return this.all.filter((tab) => tab.row !== undefined || this.#isAlone(tab))
   }
 
   #isAlone({ page, row }: ExtensionTab): boolean {

@@ -92,8 +92,9 @@ export const makeCertificateTrust = (browser: Around) => {
       if (trustedAnyway.has(key)) return Effect.succeed(true)
       if (!mainFrame) return undefined
       return Effect.gen(function* () {
-        if (!asking.has(key) && (yield* isFlood)) return false
-        const question = asking.get(key) ?? ask(key, host, error)
+        const open = asking.get(key)
+        if (open === undefined && (yield* isFlood)) return false
+        const question = open ?? ask(key, host, error)
         question.waiting++
         return yield* Effect.onInterrupt(Deferred.await(question.answer), () => leave(key, question))
       })

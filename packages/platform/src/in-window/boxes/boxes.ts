@@ -60,10 +60,10 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
   const deafness = makeDeafness(dialog)
 
   const press = (button: number, event: UIEvent) => {
-    const isDeaf = deafness.covers(event) || mayBeCovered()
+    const isEarly = deafness.covers(event)
     // Refusing is always safe, but not for who is typing: what they refuse unseen may never be asked again.
-    const isTyped = event.detail === 0 && deafness.covers(event)
-    if (!event.isTrusted || isTyped || (button !== cancelButton && isDeaf)) return
+    const isTyped = isEarly && event.detail === 0
+    if (!event.isTrusted || isTyped || (button !== cancelButton && (isEarly || mayBeCovered()))) return
     choose({ button, checked: check.checked, text: text.value })
   }
   const buttons = content.buttons.map((label, index) =>
