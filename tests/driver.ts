@@ -173,7 +173,11 @@ const ICON = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle 
 const FORM = `<script>const count = () => { document.title = "Page form " + field.value.length }</script>
   <textarea id="field" autofocus onfocus="count()" oninput="count()"></textarea>`
 
-const SIGN_IN = `<script>document.cookie = "user=" + (localStorage.user = location.pathname) + "; max-age=1000"</script>`
+/** Also does what Chromium notes of a site in files of its own. */
+const SIGN_IN = `<script>
+  document.cookie = "user=" + (localStorage.user = location.pathname) + "; max-age=1000"
+  navigator.mediaDevices.enumerateDevices()
+</script>`
 
 /** Tells the page that made it what its first script finds. */
 const TELLING = `<script>(opener ?? parent).postMessage({ ...document.documentElement.dataset }, "*")</script>`
@@ -187,7 +191,7 @@ export const startSite = async () => {
     if (url === "/silent") return
     response.setHeader("content-type", "text/html")
     // For private pages, in which no test can run a script.
-    if (url.endsWith("-login")) response.write(SIGN_IN)
+    if (url.endsWith("-login")) response.setHeader("accept-ch", "Device-Memory").write(SIGN_IN)
     if (url === "/cookies") return response.end(request.headers.cookie)
     if (url === "/headers")
       return response.setHeader("access-control-allow-origin", "*").end(JSON.stringify(request.headers))

@@ -66,6 +66,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
   readonly #options: ChromiumOptions
   readonly #server: InterfaceServer
   readonly ground: Ground
+  /** Whether sites know cameras and microphones again after the end. Not when that could name private or cleared ones. */
+  keepsDevices = true
   readonly #certificate: Certificate
   readonly #identity: Identity
   #current: ChromiumProcess
@@ -248,7 +250,14 @@ export class Chromium extends Emitter<ChromiumEvents> {
       pin: this.#certificate.pin,
       flags: [...separateSchemes.map((scheme) => `--isolate-origins=https://[*.]${scheme}.invalid`), ...flags],
     })
-    void launched.exited.then(forgetNotes)
+    void launched.exited.then(() => {
+      try {
+        forgetNotes(this.keepsDevices)
+        writePreferences(profileFolder, this.origin)
+      } catch (cause) {
+        console.error("What Chromium noted of sites stays until the next start", cause)
+      }
+    })
     return launched
   }
 

@@ -1,10 +1,22 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs"
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+} from "node:fs"
 import { dirname, join } from "node:path"
 import { isRunning } from "../processes.ts"
 
+/** Sites know cameras and microphones again by what is in there. */
+const DEVICES = "MediaDeviceSalts"
 /** Here Chromium notes every download, and every page that has an icon, those of in-memory partitions too. */
-const NOTES = ["History", "Favicons", "shared_proto_db"]
-const JOURNALS = ["History-journal", "Favicons-journal"]
+const NOTES = ["History", "Favicons", DEVICES, "shared_proto_db"]
+/** Their journals, and digests of the sites whose pages were closed, which Chromium takes out of any link. */
+const OTHERS = ["History-journal", "Favicons-journal", `${DEVICES}-journal`, "Site Characteristics Database"]
 const MEMORY_FOLDER = "ferrune-browser-"
 
 const targetOf = (link: string): string | undefined => {
@@ -37,11 +49,27 @@ const forgetShaders = (folder: string): void => {
   }
 }
 
-/** Keeps those notes in memory alone, where the system has a folder for it. Gives what forgets them. */
-export const keepNotesInMemory = (profileFolder: string): (() => void) => {
+const linkToMemory = (folder: string): void => {
+  const root = [process.env.XDG_RUNTIME_DIR, "/dev/shm"].find((path) => path && existsSync(path))
+  if (root === undefined) return
+  forgetOthers(root)
+  const memory = mkdtempSync(join(root, `${MEMORY_FOLDER}${process.pid}-`))
+  mkdirSync(join(memory, "shared_proto_db"), { mode: 0o700 })
+  for (const name of NOTES) symlinkSync(join(memory, name), join(folder, name))
+}
+
+const move = (from: string, to: string): void => {
+  if (!existsSync(from)) return
+  copyFileSync(from, to)
+  rmSync(from)
+}
+
+/** Keeps those notes in memory alone, where the system has a folder for it. Gives what forgets them, or all but the devices. */
+export const keepNotesInMemory = (profileFolder: string): ((keepsDevices: boolean) => void) => {
   const folder = join(profileFolder, "Default")
+  const [devices, kept] = [join(folder, DEVICES), join(profileFolder, DEVICES)]
   const forget = () => {
-    for (const name of [...NOTES, ...JOURNALS]) {
+    for (const name of [...NOTES, ...OTHERS]) {
       const path = join(folder, name)
       const memory = dirname(targetOf(path) ?? "")
       if (memory.includes(MEMORY_FOLDER)) rmSync(memory, { recursive: true, force: true })
@@ -51,11 +79,10 @@ export const keepNotesInMemory = (profileFolder: string): (() => void) => {
   }
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   forget()
-  const root = [process.env.XDG_RUNTIME_DIR, "/dev/shm"].find((path) => path && existsSync(path))
-  if (root === undefined) return forget
-  forgetOthers(root)
-  const memory = mkdtempSync(join(root, `${MEMORY_FOLDER}${process.pid}-`))
-  mkdirSync(join(memory, "shared_proto_db"), { mode: 0o700 })
-  for (const name of NOTES) symlinkSync(join(memory, name), join(folder, name))
-  return forget
+  linkToMemory(folder)
+  move(kept, devices)
+  return (keepsDevices) => {
+    if (keepsDevices) move(devices, kept)
+    forget()
+  }
 }

@@ -26,28 +26,44 @@ const merge = (into: Record<string, unknown>, settings: Settings): Record<string
   return into
 }
 
-const readSettings = (path: string): Record<string, unknown> => {
+/** What of it is deleted here. */
+type Preferences = {
+  browser?: { app_window_placement?: unknown }
+  partition?: { per_host_zoom_levels?: unknown }
+  profile?: {
+    cookie_controls_mode?: unknown
+    content_settings?: { exceptions?: Record<string, Record<string, unknown>> }
+  }
+}
+
+const readPreferences = (path: string): Preferences => {
   try {
-    return JSON.parse(readFileSync(path, "utf8")) as Record<string, unknown>
+    return JSON.parse(readFileSync(path, "utf8")) as Preferences
   } catch {
     // There is none yet, or Chromium couldn't use it either.
     return {}
   }
 }
 
-/** What Chromium must be told before it starts. */
+/** Chromium notes there what sites asked for, private ones too. What they may do is decided without it. */
+const forgetSites = ({ partition, profile }: Preferences, origin: string): void => {
+  delete partition?.per_host_zoom_levels
+  for (const places of Object.values(profile?.content_settings?.exceptions ?? {}))
+    for (const place of Object.keys(places)) if (!place.startsWith(origin)) delete places[place]
+}
+
+/** What Chromium must be told before it starts, without the sites that it noted. */
 export const writePreferences = (profileFolder: string, origin: string): void => {
   const folder = join(profileFolder, "Default")
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const path = join(folder, "Preferences")
-  const settings = readSettings(path)
-  const before = JSON.stringify(settings)
+  const preferences = readPreferences(path)
+  const before = JSON.stringify(preferences)
   // The first window would be maximised whenever the last one was, and have no size to go back to.
-  delete (settings.browser as Record<string, unknown> | undefined)?.app_window_placement
+  delete preferences.browser?.app_window_placement
   // Frames of other sites get the cookies that they get in the installed Chromium. Older profiles hold another setting.
-  delete (settings.profile as Record<string, unknown> | undefined)?.cookie_controls_mode
-  // Nothing could set these back, and they name sites that may have been private.
-  delete (settings.partition as Record<string, unknown> | undefined)?.per_host_zoom_levels
-  const after = JSON.stringify(merge(settings, settingsFor(origin)))
+  delete preferences.profile?.cookie_controls_mode
+  forgetSites(preferences, origin)
+  const after = JSON.stringify(merge(preferences, settingsFor(origin)))
   if (after !== before) keepFile(path, after)
 }

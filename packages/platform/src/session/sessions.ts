@@ -71,6 +71,7 @@ export class Sessions {
       (frame, request) => this.#whenDownloading(session, frame, request),
     )
     this.#sessions.set(partition, session)
+    if (!session.isPersistent) this.#windows.chromium.keepsDevices = false
     return session
   }
 
