@@ -17,7 +17,8 @@ const Clearing = Schema.Struct({
 })
 export type Clearing = typeof Clearing.Type
 
-const savedClearings = listFile("pending-clearings.json", Clearing)
+/** A damaged one asks for nothing: its backup would ask for the last clearing once more. */
+const savedClearings = { ...listFile("pending-clearings.json", Clearing), readable: () => "Whole" as const }
 
 /** What the user wants cleared and isn't yet, so that it is not forgotten when the browser ends before. */
 export interface PendingClearings {
