@@ -2,12 +2,13 @@ import { dirname } from "node:path"
 import type { Cores } from "./cores.ts"
 import type { Trouble } from "./storage/trouble.ts"
 
-const textsOf = ({ file, isFull }: Trouble) =>
+const textsOf = ({ file, isFull, isFailing }: Trouble) =>
   isFull
     ? {
         message: "Your disk is full",
-        detail:
-          "Ferrune can't go on saving your tabs and settings. Free some space, or your latest changes may be lost.",
+        detail: isFailing
+          ? "Ferrune no longer saves your tabs and settings. Free some space, or your latest changes will be lost."
+          : "Ferrune can't go on saving your tabs and settings. Free some space, or your latest changes may be lost.",
       }
     : {
         message: "Ferrune can't save your tabs and settings",

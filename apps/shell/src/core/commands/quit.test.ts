@@ -30,7 +30,9 @@ it(
       true,
     ])
 
+    Object.assign(browser.storage, { isFailing: () => true })
     browser.runFork(browser.commands.requestQuit)
+    expect(browser.question()?.detail).toBe("Your latest changes could not be saved, and may be lost.")
     browser.answer(QUIT)
     yield* browser.pass()
     browser.runFork(browser.commands.requestQuit)

@@ -20,12 +20,17 @@ const downloadsQuestion = (count: number): MessageBox => ({
   cancelButton: 1,
 })
 
-const quitQuestion = (closesPrivate: boolean): MessageBox => ({
+const whatStays = ({ storage, profiles }: Cores): string => {
+  if (storage.isFailing()) return "Your latest changes could not be saved, and may be lost."
+  return profiles.privateProfile()
+    ? "Your tabs will be here when you open it again, but for the Private profile's, which close for good."
+    : "Your tabs will be here when you open it again."
+}
+
+const quitQuestion = (detail: string): MessageBox => ({
   kind: "Question",
   message: "Quit Ferrune Browser?",
-  detail: closesPrivate
-    ? "Your tabs will be here when you open it again, but for the Private profile's, which close for good."
-    : "Your tabs will be here when you open it again.",
+  detail,
   buttons: BUTTONS,
   defaultButton: QUIT,
   cancelButton: 1,
@@ -87,8 +92,8 @@ export const makeQuit = (browser: Cores) => {
       // Running downloads have a question of their own, which is enough.
       if (!browser.window.prefs.confirmQuit || browser.window.tearingDown() || browser.downloads.arriving() > 0)
         return desktop.quit()
-      const closesPrivate = browser.profiles.privateProfile() !== undefined
-      const answer = yield* asked(desktop.askWithCheckbox(window, quitQuestion(closesPrivate), "Don't ask again"))
+      const question = quitQuestion(whatStays(browser))
+      const answer = yield* asked(desktop.askWithCheckbox(window, question, "Don't ask again"))
       if (answer?.button !== QUIT) return
       if (answer.checked) browser.window.changeLayout({ confirmQuit: false })
       desktop.quit()

@@ -16,11 +16,12 @@ export interface Placement {
 interface Outcome {
   readonly placed: (placement: Placement) => void
   /** Answers whether there is room now, though perhaps not for long. */
-  readonly failed: (placement: Placement, cause: unknown, bytes: number) => boolean
+  readonly refused: (placement: Placement, cause: unknown, bytes: number) => boolean
+  readonly failed: (placement: Placement, cause: unknown) => void
 }
 
 /** Puts whole files in place. Of several writes of one file the one asked for last stays, however late the others end. */
-export const makePlacing = (disk: typeof fs, { placed, failed }: Outcome) => {
+export const makePlacing = (disk: typeof fs, { placed, refused, failed }: Outcome) => {
   const landed = new Map<string, number>()
   let asked = 0
 
@@ -79,9 +80,15 @@ export const makePlacing = (disk: typeof fs, { placed, failed }: Outcome) => {
     syncFolder(disk, dirname(placement.file))
   }
 
-  const recover = (placement: Placement, data: string | Uint8Array, cause: unknown) => {
-    if (!failed(placement, cause, Buffer.byteLength(data))) throw cause
-    writeNow(placement, data)
+  const recover = (placement: Placement, data: string | Uint8Array, refusal: unknown) => {
+    try {
+      if (!refused(placement, refusal, Buffer.byteLength(data))) throw refusal
+      writeNow(placement, data)
+      placed(placement)
+    } catch (cause) {
+      failed(placement, cause)
+      throw cause
+    }
   }
 
   const place = async (placement: Placement, data: string | Uint8Array) => {

@@ -81,7 +81,7 @@ describe("Storage", () => {
       }),
     ))
 
-  it("saves on a full disk from the room that was set aside, and tells once until there is room again", () =>
+  it("saves on a full disk from the room that was set aside, and tells once of that and once of its end", () =>
     inFolder(
       Effect.fnUntraced(function* (folder) {
         const file = join(folder, "tabs.json")
@@ -96,17 +96,22 @@ describe("Storage", () => {
           return reserve-- > 0
         })
         const told: Array<string> = []
-        storage.onTrouble(folder, ({ isFull }) => told.push(isFull ? "Full" : "Refused"))
+        storage.onTrouble(folder, ({ isFailing }) => told.push(isFailing ? "Failing" : "Full"))
         expect([yield* storage.save(file, "one"), storage.saveNow(file, "two")]).toEqual([true, true])
+        expect([told, storage.isFailing()]).toEqual([["Full"], false])
         expect([storage.saveNow(file, "three"), fs.readFileSync(file, "utf8")]).toEqual([false, "two"])
-        expect(told).toEqual(["Full"])
+        expect([told, storage.isFailing()]).toEqual([["Full", "Failing"], true])
         room = 1
-        expect([storage.saveNow(file, "four"), storage.saveNow(file, "five")]).toEqual([true, false])
-        expect(told).toEqual(["Full"])
+        expect([storage.saveNow(file, "four"), storage.isFailing(), storage.saveNow(file, "five")]).toEqual([
+          true,
+          false,
+          false,
+        ])
+        expect(told).toEqual(["Full", "Failing"])
         free = 100
         room = 1
         expect([storage.saveNow(file, "six"), storage.saveNow(file, "seven")]).toEqual([true, false])
-        expect(told).toEqual(["Full", "Full"])
+        expect(told).toEqual(["Full", "Failing", "Failing"])
       }),
     ))
 

@@ -30,8 +30,10 @@ export class Storage extends Context.Service<
     readonly seal: (folder: string) => void
     readonly remove: (file: string) => Effect.Effect<void>
     readonly removeDirectory: (folder: string) => Effect.Effect<void>
-    /** Hears when saving begins to fail, or the disk has hardly any room for this folder. */
+    /** Hears when the disk has hardly any room for this folder, and when saving begins to fail. */
     readonly onTrouble: (folder: string, listener: (trouble: Trouble) => void) => void
+    /** Whether the latest content of some file could not be saved. */
+    readonly isFailing: () => boolean
   }
 >()("vesk/Storage") {
   static readonly layer = Layer.effect(
@@ -48,11 +50,12 @@ const makeStorage = Effect.gen(function* () {
   const trouble = makeTroubleWatch(disk)
   const placing = makePlacing(disk, {
     placed: ({ file }) => trouble.end(file),
-    failed: ({ file, backup }, cause, bytes) => {
-      if (!backup) return false
-      trouble.begin(file, cause)
-      return isFull(cause) && drawOnReserve(bytes)
+    refused: ({ file, backup }, cause, bytes) => {
+      const hasRoom = backup && isFull(cause) && drawOnReserve(bytes)
+      if (hasRoom) trouble.approach(file)
+      return hasRoom
     },
+    failed: ({ file, backup }, cause) => backup && trouble.begin(file, cause),
   })
   const sealed = new Set<string>()
 
@@ -136,5 +139,6 @@ const makeStorage = Effect.gen(function* () {
     remove: (file) => removeAll(file, false),
     removeDirectory: (folder) => removeAll(folder, true),
     onTrouble: trouble.onTrouble,
+    isFailing: trouble.isFailing,
   })
 })
