@@ -179,7 +179,7 @@ it(
 )
 
 it(
-  "remembers visits; a page that rewrites its address replaces the last one",
+  "remembers visits, also once the clock was set back; a page that rewrites its address replaces the last one",
   inBrowser(function* (browser) {
     const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
     const visited = () => browser.profiles.shown.history.map(({ url, visits }) => [url, visits])
@@ -198,6 +198,10 @@ it(
       [A, 1],
     ])
     expect(browser.profiles.shown.history[2]?.title).toBe(`Title of ${A}`)
+    Object.assign(browser, { now: () => -3_600_000 })
+    page.pushState(`${A}#3`)
+    yield* browser.pass()
+    expect(visited()[0]).toEqual([`${A}#3`, 1])
 
     const secret = browser.tabs.open(browser.addProfile("secret", { private: true }), B, true, "Today")
     yield* browser.pass()

@@ -18,7 +18,7 @@ export const makeVisits = (browser: Cores) => {
   const filledAt = new WeakMap<TabRecord, number>()
 
   const isFlood = (tab: TabRecord): boolean => {
-    const now = browser.now()
+    const now = performance.now()
     const filled = Math.max(filledAt.get(tab) ?? 0, now) + ONE_MORE_AFTER_MS
     if (filled > now + NEW_AT_ONCE * ONE_MORE_AFTER_MS) return true
     filledAt.set(tab, filled)
