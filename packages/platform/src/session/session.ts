@@ -95,15 +95,19 @@ export class NativeSession {
   signInBefore: ((request: NativeSignInRequest) => Promise<SignInAnswer | undefined>) | undefined
   readonly #frames: HiddenFrames
   readonly #whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>
+  readonly #forgetDevices: () => void
 
   constructor(
     partition: string,
     openFrame: () => Promise<HiddenFrame>,
     whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>,
+    forgetDevices: () => void,
   ) {
     this.partition = partition
     this.#frames = new HiddenFrames(openFrame)
     this.#whenDownloading = whenDownloading
+    this.#forgetDevices = forgetDevices
+    if (!this.isPersistent) forgetDevices()
   }
 
   /** Whether what the pages store stays on the disk. */
@@ -147,6 +151,7 @@ export class NativeSession {
 
   /** Clears what pages have stored, or what one origin has: everything, or the kinds that the protocol has a name for. */
   clearData(origin = "*", kinds: ReadonlyArray<Protocol.Storage.StorageType> = ["all"]): Promise<void> {
+    if (kinds.includes("all")) this.#forgetDevices()
     return this.#frames.share(async ({ session }) => {
       await session.send("Storage.clearDataForOrigin", { origin, storageTypes: kinds.join() }, { timeout: 60_000 })
       if (origin === "*" || !kinds.some((kind) => kind === "all" || kind === "cookies")) return

@@ -69,9 +69,11 @@ export class Sessions {
       partition,
       async () => HiddenFrame.open(this.#windows.chromium.devtools, await this.#host(), partition),
       (frame, request) => this.#whenDownloading(session, frame, request),
+      () => {
+        this.#windows.chromium.keepsDevices = false
+      },
     )
     this.#sessions.set(partition, session)
-    if (!session.isPersistent) this.#windows.chromium.keepsDevices = false
     return session
   }
 

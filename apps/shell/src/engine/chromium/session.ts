@@ -1,5 +1,5 @@
 import { type Session, SessionFailed, type SessionHandlers, type SessionOptions } from "@ferrune/engine"
-import type { NativeSession, Windows } from "@ferrune/platform"
+import type { NativeSession } from "@ferrune/platform"
 import { Effect, FiberSet } from "effect"
 import { cookiesForUrl } from "../cookies.ts"
 import { makeSessionExtensions } from "../extensions/session-extensions.ts"
@@ -21,19 +21,14 @@ export const nativeSession = (session: Session): NativeSession => {
 const attempt = <Result>(run: (signal: AbortSignal) => Promise<Result>): Effect.Effect<Result, SessionFailed> =>
   Effect.tryPromise({ try: run, catch: (cause) => new SessionFailed({ cause }) })
 
-const clearData = (native: NativeSession, { chromium }: Windows, origin?: string): Promise<void> => {
-  chromium.keepsDevices = false
-  return native.clearData(origin)
-}
-
 const sessionOf = (
   native: NativeSession,
   { profile }: SessionOptions,
-  { extensions, windows }: ChromiumPlatform["Service"],
+  extensions: ChromiumPlatform["Service"]["extensions"],
 ): Omit<Session, "extensions" | "ready"> => ({
   profile,
-  clearData: (origin) => attempt(() => clearData(native, windows, origin)),
-  clearSiteData: attempt(async () => void (await Promise.all([clearData(native, windows), extensions.clearCookies()]))),
+  clearData: (origin) => attempt(() => native.clearData(origin)),
+  clearSiteData: attempt(async () => void (await Promise.all([native.clearData(), extensions.clearCookies()]))),
   clearCache: attempt(async () => void (await Promise.all([native.clearCache(), extensions.clearCache()]))),
   setCookie: (cookie) => attempt(() => native.setCookie(cookie)),
   cookiesFor: (url) =>
@@ -58,7 +53,7 @@ export const createSession = (platform: ChromiumPlatform["Service"]) =>
     native.handlers = sessionHooks(handlers, run)
     const { extensions, ready } = yield* makeSessionExtensions(platform, native, options, handlers, run)
     const session = {
-      ...sessionOf(native, options, platform),
+      ...sessionOf(native, options, platform.extensions),
       extensions,
       ready,
       permissionsChanged: () => sessions.questions.review(native.partition),
