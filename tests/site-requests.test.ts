@@ -137,16 +137,28 @@ test("a click on a notification leads to its site: to the page that it is from, 
   await browser.until("the worker's page is shown", ({ tabs, activeTabId }) =>
     tabs.some(({ id, url }) => id === activeTabId && url.endsWith("/opened")),
   )
+})
 
+test("the menu of a notification blocks its site alone, also while another one's is on the screen", async () => {
+  const notify = `Notification.requestPermission().then(
+    () => new Promise((shown) => Object.assign(new Notification("Hello"), { onshow: () => shown(1) })),
+  )`
+  const sites = [server.origin, server.origin.replace("127.0.0.1", "localhost")]
+  const tabs: Array<TabId> = []
+  for (const input of sites) {
+    await browser.send({ _tag: "OpenTab", input })
+    const { activeTabId } = await browser.until(input, (state) => state.site?.origin === input && isShown(state))
+    tabs.push(activeTabId!)
+    await browser.send({ _tag: "SetSitePermission", permission: "Notifications", setting: "Allow" })
+    await browser.runInPage(activeTabId!, notify)
+  }
   await browser.ask({ _tag: "BlockNotifications" })
-  const isTold = (state: BrowserState) => state.site?.permissions.Notifications === "Block"
-  await browser.until("the site panel tells", isTold)
-  await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
-  await browser.until("another profile", ({ profiles, overlay }) => profiles.length === 2 && overlay !== null)
-  await browser.send({ _tag: "CloseOverlay" })
-  await open("/", (state) => state.profiles.length === 2 && isShown(state) && isTold(state))
-  await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
-  await browser.until("its end", ({ profiles }) => profiles.length === 1)
+  for (const [at, setting] of ["Block", "Allow"].entries()) {
+    await browser.send({ _tag: "SelectTab", id: tabs[at]! })
+    const isSet = ({ site }: BrowserState) => site?.origin === sites[at] && site?.permissions.Notifications === setting
+    await browser.until(setting, isSet)
+  }
+  await browser.runInPage(tabs[1]!, notify)
 })
 
 test("Escape stops a page from loading, once that has no use for the key", async () => {

@@ -76,8 +76,8 @@ export interface SessionHandlers {
   readonly checkPermission: (check: PermissionCheck) => boolean
   /** The origins that hold the permission for good. */
   readonly allowedOrigins: (permission: SitePermission) => ReadonlyArray<string>
-  /** The user blocked the notifications of all sites where they are drawn, or no longer does. */
-  readonly notificationsSilenced?: (isSilenced: boolean) => void
+  /** The user blocked a site where its notifications are drawn. */
+  readonly blockNotifications?: (origin: string) => void
   readonly chooseDisplay: (request: DisplayRequest) => Effect.Effect<string | undefined>
   readonly chooseDevice: (request: DeviceRequest) => Effect.Effect<string | undefined>
   readonly confirmPairing: (pin?: string) => Effect.Effect<boolean>

@@ -18,7 +18,7 @@ const OPEN_PAUSE_MS = 20
 const PATIENCE = { timeout: 60_000 }
 
 /** An extension of our own, in a process of its own, for what Chromium does only for one. */
-class HelperExtension {
+export class HelperExtension {
   /**
    * Extensions have to know whom they talk to, and could tell others. So it has another name at every start, which says nothing
    * about this browser or its user.
@@ -41,8 +41,8 @@ class HelperExtension {
   }
 
   /** Chromium loads it from there. */
-  place(profileFolder: string): void {
-    this.#folder = join(profileFolder, "Helper", this.#name)
+  place(profileFolder: string, folder = this.#name): void {
+    this.#folder = join(profileFolder, "Helper", folder)
     mkdirSync(this.#folder, { recursive: true })
     for (const file of readdirSync(SOURCE)) copyFileSync(join(SOURCE, file), join(this.#folder, file))
     const commands = Object.fromEntries(this.#commands.map((keys) => [keys, { description: "Taken" }]))

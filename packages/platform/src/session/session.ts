@@ -63,8 +63,8 @@ export interface NativeSessionHandlers {
   readonly checkPermission?: (check: NativePermissionCheck) => boolean
   /** The origins that may notify in every page. */
   readonly notifyingOrigins?: () => ReadonlyArray<string>
-  /** The user blocked the notifications of all sites, or no longer does. */
-  readonly notificationsSilenced?: (isSilenced: boolean) => void
+  /** The user blocked a site where its notifications are drawn. */
+  readonly blockNotifications?: (origin: string) => void
   readonly signIn?: (request: NativeSignInRequest) => Promise<Credentials | undefined>
   /** Says where the file goes with `saveTo` before it returns; otherwise nothing is saved. */
   readonly download?: (download: NativeDownload) => void

@@ -4,6 +4,7 @@ import type { Cores } from "../cores.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { live, mayLose, urlOf } from "../tabs/browser-model.ts"
 import { profileForExtensions } from "./extensions/profile.ts"
+import { withSetting } from "./site-permissions.ts"
 
 /** A tab that leads to a file shows nothing. It closes, or rests when it is pinned; then it downloads only when it is asked for. */
 const receive = (browser: Cores, owner: ProfileRecord, download: DownloadHandle) => {
@@ -75,10 +76,8 @@ export const sessionHandlers = (browser: Cores, owner: () => ProfileRecord): Ses
     owner()
       .decisions.filter(({ permission, setting }) => permission === wanted && setting === "Allow")
       .map(({ origin }) => origin),
-  notificationsSilenced: (isSilenced) => {
-    browser.profiles.areNoticesBlocked = isSilenced
-    browser.window.publish()
-  },
+  blockNotifications: (origin) =>
+    browser.permissions.save(withSetting(owner().decisions, origin, "Notifications", "Block"), owner()),
   chooseDisplay: browser.permissions.chooseDisplay,
   chooseDevice: browser.permissions.chooseDevice,
   confirmPairing: browser.permissions.confirmPairing,

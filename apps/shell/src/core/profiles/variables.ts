@@ -9,8 +9,6 @@ export const profileVariables = ({ profiles, themes, raded }: Settings) => ({
   /** Every public profile in the saved order, the private one last. */
   all: [] as ReadonlyArray<ProfileRecord>,
   lastPublic: profiles.active,
-  /** The user has blocked the notifications of all sites, in every profile, where Chromium draws them. */
-  areNoticesBlocked: false,
   themes,
   /** What each profile shows on its home page. */
   radedPreferences: new Map<ProfileId, RadedPreferences>(raded),

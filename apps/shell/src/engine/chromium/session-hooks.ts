@@ -51,7 +51,7 @@ export const sessionHooks = (handlers: SessionHandlers, run: RunAnswer): NativeS
     return handlers.checkPermission({ page: pageOf(page), requestingOrigin: url, permissions: asked.permissions })
   },
   notifyingOrigins: () => handlers.allowedOrigins("Notifications"),
-  notificationsSilenced: (isSilenced) => handlers.notificationsSilenced?.(isSilenced),
+  blockNotifications: (origin) => handlers.blockNotifications?.(origin),
   signIn: (request) => {
     const page = pageOf(request.page)
     const { realm, isProxy: proxy } = request

@@ -1,4 +1,4 @@
-import { helper } from "../../chromium/helper-extension.ts"
+import { HelperExtension, helper } from "../../chromium/helper-extension.ts"
 import type { DevTools, DevToolsSession } from "../../devtools.ts"
 import type { News, Notice, Outcome, Wish } from "../../shared/notice.ts"
 import { foreignPictures } from "../../window/foreign-pictures.ts"
@@ -10,11 +10,14 @@ export interface Sender {
   /** As a data address; nothing when it can't be had. */
   readonly fetchIcon: (url: string) => Promise<string | undefined>
   readonly tell: (news: News) => unknown
+  /** Its user wants to hear no more of it. */
+  readonly block: () => unknown
 }
 
 interface Shown {
   readonly sender: Sender
   readonly notice: Notice
+  readonly speaker: HelperExtension
 }
 
 const BINDING = "ferruneNotice"
@@ -25,7 +28,7 @@ const NO_ICON = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAA
 const isSame = (one: Sender, other: Sender): boolean => one.partition === other.partition && one.origin === other.origin
 const textOf = (value: unknown): string => String(value ?? "").slice(0, MAX_TEXT)
 
-const lookOf = ({ sender, notice: { title, options } }: Shown) => ({
+const lookOf = (sender: Sender, { title, options }: Notice) => ({
   type: "basic",
   title: textOf(title),
   message: textOf(options.body),
@@ -35,16 +38,23 @@ const lookOf = ({ sender, notice: { title, options } }: Shown) => ({
   buttons: (options.actions ?? []).slice(0, 2).map(({ title }) => ({ title: textOf(title) })),
 })
 
-/** The notifications that are on the screen. The helper extension shows them, each under its site's name. */
+/**
+ * The extensions that show notifications. Where Chromium draws these, each has a menu that blocks its extension for good. So no two
+ * sites share one while they are on the screen, and a blocked one speaks for nobody any more.
+ */
+const speakers = new Set([helper])
+let added = 0
+
+/** The notifications that are on the screen, each under its site's name. */
 export class NoticeBoard {
   readonly #devtools: DevTools
-  readonly #hearSilence: (isSilenced: boolean) => void
+  readonly #profileFolder: string
   readonly #shown = new Map<string, Shown>()
   readonly #heard = new WeakSet<DevToolsSession>()
 
-  constructor(devtools: DevTools, hearSilence: (isSilenced: boolean) => void) {
+  constructor(devtools: DevTools, profileFolder: string) {
     this.#devtools = devtools
-    this.#hearSilence = hearSilence
+    this.#profileFolder = profileFolder
   }
 
   /** Every open page of a site passes the same wish on. */
@@ -58,16 +68,27 @@ export class NoticeBoard {
 
   async #show(sender: Sender, notice: Notice, own: ReadonlyArray<Notice>): Promise<void> {
     const { id, options } = notice
-    const look = lookOf({ sender, notice })
+    const look = lookOf(sender, notice)
     const sameTag = own.find((other) => options.tag && other.options.tag === options.tag)
     const displaced = sameTag ?? (own.length >= MOST_PER_SENDER ? own[0] : undefined)
-    this.#shown.set(id, { sender, notice })
+    const speaker = this.#speakerFor(sender)
+    this.#shown.set(id, { sender, notice, speaker })
     if (displaced) await this.#close(displaced.id)
     const icon =
       options.icon && this.#shown.has(id) ? await this.#drawn(await sender.fetchIcon(options.icon)) : undefined
-    const create = (iconUrl: string) => this.#shown.has(id) && this.#call("create", id, { ...look, iconUrl })
+    const create = (iconUrl: string) => this.#shown.has(id) && this.#call(speaker, "create", id, { ...look, iconUrl })
     // A picture that can't be read fails the whole notification.
     if ((icon && (await create(icon))) || (await create(NO_ICON))) this.#report(id, "show")
+  }
+
+  #speakerFor(sender: Sender): HelperExtension {
+    const others = [...this.#shown.values()].filter((shown) => !isSame(shown.sender, sender))
+    const free = speakers.values().find((speaker) => others.every((other) => other.speaker !== speaker))
+    if (free) return free
+    const speaker = new HelperExtension("helper", [])
+    speaker.place(this.#profileFolder, `notices-${++added}`)
+    speakers.add(speaker)
+    return speaker
   }
 
   /** The helper extension hears keys, and would hear none while it draws what costs much. */
@@ -77,9 +98,10 @@ export class NoticeBoard {
 
   async #close(id: string): Promise<void> {
     // A service worker hears only of what the user closes.
-    if (this.#shown.get(id)?.notice.scope === undefined) this.#report(id, "close")
+    const shown = this.#shown.get(id)
+    if (shown?.notice.scope === undefined) this.#report(id, "close")
     this.#shown.delete(id)
-    await this.#call("clear", id)
+    if (shown) await this.#call(shown.speaker, "clear", id)
   }
 
   #report(id: string, news: Outcome, button = -1): void {
@@ -88,20 +110,26 @@ export class NoticeBoard {
     shown?.sender.tell({ news, notice: shown.notice, action: shown.notice.options.actions?.[button]?.action ?? "" })
   }
 
-  async #call(method: "create" | "clear", ...args: ReadonlyArray<unknown>): Promise<boolean> {
-    const page = await helper.page(this.#devtools)
-    if (!this.#heard.has(page)) this.#listen(page)
+  async #call(speaker: HelperExtension, method: "create" | "clear", ...args: ReadonlyArray<unknown>): Promise<boolean> {
+    const page = await speaker.page(this.#devtools)
+    if (!this.#heard.has(page)) this.#listen(speaker, page)
     const expression = `chrome.notifications.${method}(...${JSON.stringify(args)})`
     const { exceptionDetails } = await page.send("Runtime.evaluate", { expression, awaitPromise: true })
     return exceptionDetails === undefined
   }
 
-  #listen(page: DevToolsSession): void {
+  #block(speaker: HelperExtension): void {
+    speakers.delete(speaker)
+    const blocked = this.#shown.values().find((shown) => shown.speaker === speaker)
+    blocked?.sender.block()
+  }
+
+  #listen(speaker: HelperExtension, page: DevToolsSession): void {
     this.#heard.add(page)
     page.on("Runtime.bindingCalled", ({ name, payload }) => {
       if (name !== BINDING) return
-      const [id, news, button] = JSON.parse(payload) as [string, Outcome | "granted" | "denied", number]
-      if (news === "granted" || news === "denied") this.#hearSilence(news === "denied")
+      const [id, news, button] = JSON.parse(payload) as [string, Outcome | "denied", number]
+      if (news === "denied") this.#block(speaker)
       else this.#report(id, news, button)
     })
     page.send("Runtime.addBinding", { name: BINDING }).catch((cause) => console.error("Clicks go unheard", cause))

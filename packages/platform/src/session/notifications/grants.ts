@@ -58,7 +58,7 @@ export class NotificationGrants {
     this.#sessionOf = sessionOf
     const holds = (page: NativePage, url: string) => this.#holds(page, url)
     chromium.whenStarted((devtools) => {
-      this.#board = new NoticeBoard(devtools, (isSilenced) => this.#tellSilence(isSilenced))
+      this.#board = new NoticeBoard(devtools, chromium.profileFolder)
       this.#workers = new NotifyingWorkers(devtools, pages, holds)
     })
     pages.on("framed", ({ page, frame }) => {
@@ -97,12 +97,6 @@ export class NotificationGrants {
       if (page.frame) this.#foretell(page, page.frame)
       for (const frame of page.frames) void this.check(page, frame).then((answer) => this.#tell(page, frame, answer))
     }
-  }
-
-  /** Where Chromium draws the notifications, each has a menu that blocks those of all sites, until the next start. */
-  #tellSilence(isSilenced: boolean): void {
-    for (const session of new Set(this.#pages.all.map(this.#sessionOf)))
-      session.handlers.notificationsSilenced?.(isSilenced)
   }
 
   #holds(page: NativePage, url: string): boolean {
@@ -161,6 +155,7 @@ export class NotificationGrants {
       partition,
       origin,
       fetchIcon: (url) => fetchIcon(session, origin, url),
+      block: () => session.handlers.blockNotifications?.(origin),
       tell: async (news) => {
         const speakers = this.#pages.all.filter(speaks)
         if (news.news === "click") await this.#noteClick(speakers)

@@ -10,10 +10,7 @@ const siteOf = (browser: Cores, page: Page): Site => {
   const origin = originOf(url)
   return {
     origin,
-    permissions: {
-      ...permissionsFor(decisions, origin),
-      ...(browser.profiles.areNoticesBlocked && { Notifications: "Block" }),
-    },
+    permissions: permissionsFor(decisions, origin),
     muted: page.isMuted(),
     zoom: Math.round(page.zoom() * 100),
     boostHost: boostHostFor(url),
