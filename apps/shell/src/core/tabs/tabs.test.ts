@@ -1,4 +1,5 @@
 import type { PageEvent } from "@ferrune/engine"
+import { Effect } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf } from "../browser-fixture.ts"
 import { commanding } from "../state/state-fixture.ts"
@@ -284,6 +285,11 @@ it(
     }
     expect(yield* floats(back)).toBe(false)
     expect(page.ran.at(-1)).toContain("exitPictureInPicture")
+
+    Object.assign(page, { frames: () => [{ run: (code: string) => Effect.delay(page.run(code), "8 seconds") }] })
+    expect(yield* floats(() => browser.tabs.select(other.id))).toBe(false)
+    yield* browser.pass(8_000)
+    expect(browser.media.isFloating(tab.id)).toBe(true)
   }),
 )
 
