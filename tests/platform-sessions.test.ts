@@ -332,6 +332,9 @@ test("a page gets unasked what every site gets, and is refused in the usual ways
     "navigator.credentials.preventSilentAccess().then(() => 'signed out')": "signed out",
     "Object.assign(document.createElement('video'), { disablePictureInPicture: true }).requestPictureInPicture()":
       "InvalidStateError",
+    // A shop takes an "AbortError" for its customer's wish, and anything else as a reason to show its own form.
+    "(async () => new PaymentRequest([{ supportedMethods: 'basic-card' }], { total: { label: '', amount: { currency: 'EUR', value: '1' } } }).show())()":
+      "ReferenceError",
   }
   const answers = await run(
     page,
