@@ -453,6 +453,7 @@ test("a certificate that doesn't verify is refused unless the user trusts it", a
   expect(question).toHaveBeenCalledWith(
     { url: `${secure.origin}/`, error, fingerprint, mainFrame: true },
     expect.any(AbortSignal),
+    pages.windowOf(page),
   )
 
   const asked = Promise.withResolvers<AbortSignal>()

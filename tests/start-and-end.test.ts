@@ -8,8 +8,10 @@ import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { setTimeout as wait } from "node:timers/promises"
 import { afterAll, expect, test, vi } from "vitest"
+import { createCertificate } from "../packages/platform/src/chromium/certificate.ts"
 import { findChromium } from "../packages/platform/src/chromium/find.ts"
 import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
+import { startServer } from "./misbehaving-server.ts"
 import { PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { userOf } from "./user.ts"
@@ -122,6 +124,20 @@ test("links of the first start and of a second one open, and a frozen Chromium k
     await vi.waitUntil(() => hasEnded(chromium), PATIENCE)
   } finally {
     await browser.quit()
+  }
+})
+
+test("a link to a server whose certificate isn't trusted asks in the window that it opens", async () => {
+  const server = await startServer(createCertificate())
+  const browser = await DrivenBrowser.start(join(folder.path, "untrusted"), `${server.origin}/`)
+  const questions = questionsOf(() => browser, 1)
+  try {
+    await vi.waitFor(async () => expect(await questions.isAsked()).toBe(true), PATIENCE)
+    await questions.answer("Visit Anyway")
+    await browser.until("the page", ({ razaziVavs }) => razaziVavs[0]?.title === "Site")
+  } finally {
+    await browser.quit()
+    server.close()
   }
 })
 

@@ -5,6 +5,7 @@ import type { Page, RequestGuard } from "./page.ts"
 import type { Session, SessionHandlers, SessionOptions } from "./session.ts"
 import type { UiRequest } from "./ui-host.ts"
 import type { View } from "./view.ts"
+import type { HostWindow } from "./window.ts"
 
 export interface EngineCapabilities {
   readonly extensions: boolean
@@ -45,6 +46,8 @@ export interface UntrustedCertificate {
   readonly error: string
   readonly fingerprint: string
   readonly mainFrame: boolean
+  /** Shows the page that meets it. */
+  readonly window?: HostWindow | undefined
 }
 
 export interface ClientCertificate {

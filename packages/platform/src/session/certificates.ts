@@ -6,10 +6,18 @@ import type { DevTools } from "../devtools.ts"
 import type { NativePage } from "../page/page.ts"
 import type { NativePageEvent } from "../page/page-event.ts"
 import type { Pages } from "../page/pages.ts"
+import type { NativeWindow } from "../window/window.ts"
 import { connectToServer } from "./server-connection.ts"
 
-/** Nothing refuses at once. The signal ends the question together with the load that it is about. */
-export type TrustQuestion = (server: UntrustedCertificate, signal: AbortSignal) => Promise<boolean> | undefined
+/**
+ * Nothing refuses at once. The signal ends the question together with the load that it is about; the window is the one that shows
+ * the page.
+ */
+export type TrustQuestion = (
+  server: UntrustedCertificate,
+  signal: AbortSignal,
+  window: NativeWindow | undefined,
+) => Promise<boolean> | undefined
 
 const ERROR_CODES: Readonly<Record<string, number>> = {
   ERR_CERT_COMMON_NAME_INVALID: -200,
@@ -88,7 +96,7 @@ export class Certificates {
     const ending = new AbortController()
     const stop = page?.on("event", (event) => endsLoad(event) && ending.abort())
     try {
-      if (await this.#isTrusted(url, error, page !== undefined, ending.signal)) return "continue"
+      if (await this.#isTrusted(url, error, page, ending.signal)) return "continue"
     } catch (cause) {
       if (!ending.signal.aborted) console.error("A certificate question failed", cause)
     } finally {
@@ -98,12 +106,14 @@ export class Certificates {
     return "cancel"
   }
 
-  async #isTrusted(url: string, error: string, mainFrame: boolean, signal: AbortSignal): Promise<boolean> {
+  async #isTrusted(url: string, error: string, page: NativePage | undefined, signal: AbortSignal): Promise<boolean> {
     const address = new URL(url)
+    const mainFrame = page !== undefined
     if (!mainFrame && !this.#visited.has(address.host)) return false
     const fingerprint = await fingerprintOf(address)
     if (signal.aborted) return false
-    const isTrusted = (await this.question?.({ url, error, fingerprint, mainFrame }, signal)) ?? false
+    const window = page && this.#pages.windowOf(page)
+    const isTrusted = (await this.question?.({ url, error, fingerprint, mainFrame }, signal, window)) ?? false
     if (isTrusted) this.#visited.add(address.host)
     return isTrusted
   }

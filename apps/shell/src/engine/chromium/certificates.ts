@@ -1,6 +1,7 @@
 import type { CertificateHandlers } from "@ferrune/engine"
 import type { Certificates, TrustQuestion } from "@ferrune/platform"
 import { Effect, FiberSet } from "effect"
+import { windows } from "./natives.ts"
 import { safeAnswer } from "./safe-answer.ts"
 
 /**
@@ -10,8 +11,8 @@ import { safeAnswer } from "./safe-answer.ts"
 export const handleCertificates = (certificates: Certificates) =>
   Effect.fn("ChromiumEngine.handleCertificates")(function* (handlers: CertificateHandlers) {
     const run = yield* FiberSet.makeRuntimePromise()
-    const question: TrustQuestion = (server, signal) => {
-      const answer = handlers.untrusted(server)
+    const question: TrustQuestion = (server, signal, window) => {
+      const answer = handlers.untrusted({ ...server, window: window && windows.recordOf(window) })
       return answer && run(safeAnswer(answer, false, "A certificate question"), { signal })
     }
     certificates.question = question

@@ -24,9 +24,9 @@ export const makeCertificateTrust = (browser: Around) => {
   const trustedAnyway = new Set<string>()
   const asking = new Map<string, Question>()
 
-  const askToTrust = (host: string, error: string) =>
+  const askToTrust = (host: string, { error, window = browser.window.host }: UntrustedCertificate) =>
     desktop
-      .ask(browser.window.host, {
+      .ask(window, {
         kind: "Warning",
         message: `Your connection to ${host} is not private`,
         detail: `Its certificate is not trusted (${error}). Someone could be trying to read what you send it, such as passwords or card numbers.`,
@@ -56,7 +56,7 @@ export const makeCertificateTrust = (browser: Around) => {
   })
 
   /** One question for all pages that wait for the same certificate. */
-  const ask = (key: string, host: string, error: string) => {
+  const ask = (key: string, host: string, certificate: UntrustedCertificate) => {
     const question: Question = { host, answer: Deferred.makeUnsafe(), waiting: 0 }
     asking.set(key, question)
     row.length++
@@ -70,7 +70,7 @@ export const makeCertificateTrust = (browser: Around) => {
       }
       return Deferred.succeed(question.answer, trusted)
     }
-    const asked = Effect.flatMap(askToTrust(host, error), settle)
+    const asked = Effect.flatMap(askToTrust(host, certificate), settle)
     runFork(Effect.ensuring(Effect.raceFirst(asked, Deferred.await(question.answer)), noteTime))
     return question
   }
@@ -86,7 +86,8 @@ export const makeCertificateTrust = (browser: Around) => {
   return {
     /** The hosts whose pages are shown as not secure. */
     untrustedHosts: untrustedHosts as ReadonlySet<string>,
-    untrusted: ({ url, error, fingerprint, mainFrame }: UntrustedCertificate) => {
+    untrusted: (certificate: UntrustedCertificate) => {
+      const { url, fingerprint, mainFrame } = certificate
       const host = hostOf(url)
       const key = JSON.stringify([host, fingerprint])
       if (trustedAnyway.has(key)) return Effect.succeed(true)
@@ -94,7 +95,7 @@ export const makeCertificateTrust = (browser: Around) => {
       return Effect.gen(function* () {
         const open = asking.get(key)
         if (open === undefined && (yield* isFlood)) return false
-        const question = open ?? ask(key, host, error)
+        const question = open ?? ask(key, host, certificate)
         question.waiting++
         return yield* Effect.onInterrupt(Deferred.await(question.answer), () => leave(key, question))
       })
