@@ -334,7 +334,7 @@ test("a page gets unasked what every site gets, and is refused in the usual ways
       "InvalidStateError",
     // A shop takes an "AbortError" for its customer's wish, and anything else as a reason to show its own form.
     "(async () => new PaymentRequest([{ supportedMethods: 'basic-card' }], { total: { label: '', amount: { currency: 'EUR', value: '1' } } }).show())()":
-      "ReferenceError",
+      "NotSupportedError",
   }
   const answers = await run(
     page,

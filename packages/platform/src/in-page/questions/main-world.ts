@@ -14,6 +14,7 @@ import { askForLocation } from "./location.ts"
 import { askForMedia } from "./media.ts"
 import { askForNotifications, sendNotifications } from "./notifications.ts"
 import { openPort } from "./page-port.ts"
+import { refusePayments } from "./payments.ts"
 import { tellPermissionStates } from "./permission-states.ts"
 import { placePopup } from "./popup-place.ts"
 import { prepareReplacements } from "./replacements.ts"
@@ -26,7 +27,7 @@ declare const MORE: ReadonlyArray<{ readonly usePort: (port: PagePort) => void }
 
 /** A blank document has fewer of them than the page that gets its process, which then finds all compiled. */
 const EXPECTED =
-  "getUserMedia,webkitGetUserMedia,getDisplayMedia,getCurrentPosition,watchPosition,clearWatch,get,store,preventSilentAccess,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print,execCommand,write,writeText,create,get adoptedStyleSheets,set adoptedStyleSheets,getEntries,getEntriesByType,getEntriesByName,takeRecords"
+  "getUserMedia,webkitGetUserMedia,getDisplayMedia,getCurrentPosition,watchPosition,clearWatch,get,store,preventSilentAccess,show,requestPermission,open,get permission,Notification,close,showNotification,getNotifications,query,get state,play,setActionHandler,set metadata,set playbackState,requestPictureInPicture,exitPictureInPicture,get pictureInPictureElement,back,forward,go,traverseTo,focus,print,execCommand,write,writeText,create,get adoptedStyleSheets,set adoptedStyleSheets,getEntries,getEntriesByType,getEntriesByName,takeRecords"
 
 const { replace, install } = prepareReplacements(EXPECTED.split(","))
 const port = openPort(HANDSHAKE, replace)
@@ -37,6 +38,7 @@ if (port) {
   shareScreen(port)
   watchCapture(port)
   answerWithoutPasswords(port)
+  refusePayments(port)
   for (const { usePort } of MORE) usePort(port)
   askForLocation(port)
   pickColors(port)
