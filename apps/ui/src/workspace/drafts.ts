@@ -19,3 +19,23 @@ export const draftsOf = <Draft>(name: string) => {
   })
   return { find, put, keep: ({ profile }: Owner, draft: Draft | undefined) => Keep({ profile, draft }) }
 }
+
+/** What was begun about a page: it stays with its tab, and outlasts that. */
+export const pageDraftsOf = <Draft>(name: string) => {
+  const drafts = draftsOf<ReadonlyMap<string, Draft>>(name)
+  const read = (place: Place) => {
+    const kept = new Map(drafts.find(place))
+    const isGone = (tab: string) => place.tabs.every(({ id }) => id !== tab)
+    return { kept, tab: kept.has(place.tab) ? place.tab : (kept.keys().find(isGone) ?? place.tab) }
+  }
+  const find = (place: Place): Draft | undefined => {
+    const { kept, tab } = read(place)
+    return kept.get(tab)
+  }
+  const keep = (place: Place, draft: Draft | undefined) => {
+    const { kept, tab } = read(place)
+    kept.delete(tab)
+    return drafts.keep(place, draft === undefined ? kept : kept.set(place.tab, draft))
+  }
+  return { find, keep }
+}

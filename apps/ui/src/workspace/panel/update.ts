@@ -8,7 +8,7 @@ import { preferenceChanges } from "../look/preferences.ts"
 import { remember } from "../memory.ts"
 import { sendOpenLink } from "../open-link.ts"
 import { askService, pollNotices, type ServiceRequest, tellService } from "../service-client.ts"
-import { captureOver } from "../studio/capture-draft.ts"
+import { captureDrafts } from "../studio/capture-draft.ts"
 import type { Message } from "./message.ts"
 import { type ChosenPanel, firstModel, type Model, type PanelArgs } from "./model.ts"
 import { askForDirectory, followSignIn, type Step, showReply } from "./replies.ts"
@@ -30,7 +30,7 @@ export const begin = (args: PanelArgs): Step => {
   )
   const pages = remember(rememberedPages(memory, place, known, true))
   const first = firstModel(args)
-  const [model] = captureOver(place) === undefined ? [first] : choosePanel(first, { name: "Agency" }, args)
+  const [model] = captureDrafts.find(place) === undefined ? [first] : choosePanel(first, { name: "Agency" }, args)
   return [model, [pages, preferences, ...(hasManage ? [askForDirectory(place)] : [])]]
 }
 

@@ -69,7 +69,7 @@ const gotPicture = (
 const change = (model: Model, { place, picture }: Args): Next<Model, Message, StudioReport> => {
   const { shapes, kind, label } = model
   const isBlank = shapes.length === 0 && label.trim() === ""
-  return [model, [captureDrafts.keep(place, isBlank ? undefined : { tab: place.tab, picture, shapes, kind, label })]]
+  return [model, [captureDrafts.keep(place, isBlank ? undefined : { picture, shapes, kind, label })]]
 }
 
 const update = (model: Model, message: Message, args: Args): Next<Model, Message, StudioReport> => {

@@ -3,7 +3,7 @@ import { component, type Next, type Send } from "@ferrune/interface/runtime"
 import { type AgencyReply, supportUrl } from "@ferrune/protocol"
 import { assistantLine } from "../assistant-client.ts"
 import { pageAddress } from "../domains/addresses.ts"
-import { draftsOf } from "../drafts.ts"
+import { pageDraftsOf } from "../drafts.ts"
 import { openLink } from "../open-link.ts"
 import { LongField, note } from "../pieces.tsx"
 import type { Place } from "../place.ts"
@@ -36,7 +36,7 @@ const LONGEST_ADDRESS = 1200
 
 const ask = assistantLine("workshop/Ticket")
 
-const drafts = draftsOf<Draft>("Ticket")
+const drafts = pageDraftsOf<Draft>("Ticket")
 
 const subjectFor = ({ url }: Place) => `Anomalie · ${URL.parse(url)?.hostname ?? ""}`
 

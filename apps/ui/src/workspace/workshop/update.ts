@@ -2,7 +2,7 @@ import { type Next, revealElement } from "@ferrune/interface/runtime"
 import type { AgencyReply } from "@ferrune/protocol"
 import { assistantLine } from "../assistant-client.ts"
 import type { Place } from "../place.ts"
-import { captureDrafts, captureOver } from "../studio/capture-draft.ts"
+import { captureDrafts } from "../studio/capture-draft.ts"
 import { type Args, type Message, type Model, noContent, type Report } from "./model.ts"
 import { TOOLS, WATCH_TITLE } from "./tools.ts"
 
@@ -69,6 +69,6 @@ export const begin = (args: Args): Step => {
   const model: Model = { status: "", content: noContent, working: false, width: null, compared: "" }
   if (args.text === "Zint") return [model, [reveal]]
   if (args.text !== "") return choose(model, args.text, "", args)
-  const picture = captureOver(args.place)
-  return [picture === undefined ? model : { ...model, content: { _tag: "Capture", picture } }]
+  const drawnOn = captureDrafts.find(args.place)?.picture
+  return [drawnOn === undefined ? model : { ...model, content: { _tag: "Capture", picture: drawnOn } }]
 }
