@@ -1,0 +1,26 @@
+import { TabId } from "@ferrune/protocol"
+import { expect, test } from "vitest"
+import { pageDraftsOf } from "./drafts.ts"
+
+test("what was begun about a page is that tab's, and comes up elsewhere only once the tab is gone", () => {
+  const drafts = pageDraftsOf<string>("Test")
+  const at = (tab: string, ...tabs: ReadonlyArray<string>) => ({
+    profile: "default",
+    scope: "",
+    tab,
+    url: "",
+    tabs: tabs.map((id) => ({ id: TabId.make(id), title: "", url: "", asleep: false })),
+  })
+  const keep = (tab: string, draft: string | undefined, ...tabs: ReadonlyArray<string>) =>
+    drafts.keep(at(tab, ...tabs), draft).run(new AbortController().signal)
+  const found = (...tabs: ReadonlyArray<string>) => tabs.map((tab) => drafts.find(at(tab, ...tabs)))
+
+  keep("a", "A", "a", "b", "c")
+  keep("b", "B", "a", "b", "c")
+  expect(found("a", "b", "c")).toEqual(["A", "B", undefined])
+  expect(found("b", "c")).toEqual(["B", "A"])
+  keep("c", "A goes on", "b", "c")
+  expect(found("b", "c", "d")).toEqual(["B", "A goes on", undefined])
+  keep("c", undefined, "b", "c")
+  expect(found("b", "c")).toEqual(["B", undefined])
+})
