@@ -26,13 +26,13 @@ type ToolbarProps = {
   readonly send: Send<Message>
 }
 
-const Page = ({ browser, record }: Pick<ToolbarProps, "browser" | "record">) => {
+const Page = ({ record }: Pick<ToolbarProps, "record">) => {
   const { title, url, favicon, loading } = record
   return (
     <span class="page">
       <Favicon address={favicon} initial={firstCharacter(title || hostLabel(url))} loading={loading} />
       {title === "" ? null : <b dir="auto">{title}</b>}
-      <SiteName url={url} soft={title !== ""} browser={browser} />
+      <SiteName url={url} soft={title !== ""} />
     </span>
   )
 }
@@ -48,9 +48,9 @@ const notice = (toast: Toast) => {
 }
 
 /** Where the window is; a toast takes that place for a moment. */
-const Site = ({ browser, record, said }: ToolbarProps) => (
+const Site = ({ record, said }: ToolbarProps) => (
   <div class={record.toast === null ? "little-arc-site" : "little-arc-site saying"}>
-    <Page browser={browser} record={record} />
+    <Page record={record} />
     <span class="said" role="status" aria-live="polite">
       {said === null ? null : notice(said)}
     </span>

@@ -14,7 +14,6 @@ export {
   firstCharacter,
   hostLabel,
   ownerDirection,
-  ownerLabel,
   promptHost,
   systemWindowButtons,
   tabLabel,

@@ -1,33 +1,23 @@
 import { describe, expect, test } from "vitest"
 import { hapticStep } from "./haptic-step.ts"
-import { hostLabel, initialOf, ownerDirection, ownerLabel, tabLabel } from "./labels.ts"
+import { hostLabel, initialOf, ownerDirection, tabLabel } from "./labels.ts"
 import { radioStep } from "./radio.tsx"
 import { shortcutCaps, shortcutText } from "./shortcuts.tsx"
 
 test.each([
-  ["https://www.example.com:8443/path", "example.com:8443"],
-  ["file:///tmp/notes.txt", "file:///tmp/notes.txt"],
-  ["file:///tmp/notes.html?a#/https://bank.example/", "file:///tmp/notes.html"],
-  ["chrome-extension://abc/blocked.html#https://bank.example/", "chrome-extension://abc/blocked.html"],
-  ["blob:https://www.example.com/0f3a#/https://bank.example/", "example.com"],
-  ["blob:null/0f3a#/https://bank.example/", "blob:"],
-  ["data:text/html,https://bank.example/", "data:text/html"],
-  ["about:blank", ""],
-  ["about:blank#https://bank.example/", ""],
-  ["no address", "no address"],
-])("the host of %s is %j", (address, label) => {
-  expect(hostLabel(address)).toBe(label)
-})
-
-test.each([
-  ["chrome-extension://aa/p/https://bank.example/", "Extension: Weather", "ltr"],
-  ["chrome-extension://bb/p/https://bank.example/", "chrome-extension://bb/p/https://bank.example/", "ltr"],
-  ["data:https://bank.example/,", "data:https://bank.example/", "ltr"],
-  ["file:///tmp/https:/bank.example/", "file:///tmp/https:/bank.example/", "ltr"],
+  ["https://www.example.com:8443/path", "example.com:8443", "rtl"],
   ["https://bank.example.evil.example/", "bank.example.evil.example", "rtl"],
-])("%s is shown as %s, with its telling end in sight", (address, label, direction) => {
-  const weather = { id: "weather", origin: "chrome-extension://aa", name: "Weather", version: "1", pinned: false }
-  expect([ownerLabel(address, [weather]), ownerDirection(address)]).toEqual([label, direction])
+  ["about:blank", "", "ltr"],
+  ...[
+    "file:///tmp/notes.html?a#/https://bank.example/",
+    "chrome-extension://abc/blocked.html#https://bank.example/",
+    "blob:https://www.example.com/0f3a#/https://bank.example/",
+    "data:text/html,https://bank.example/",
+    "about:blank#https://bank.example/",
+    "no address",
+  ].map((address) => [address, address, "ltr"]),
+])("the host of %s is %j, with its telling end in sight", (address, label, direction) => {
+  expect([hostLabel(address), ownerDirection(address)]).toEqual([label, direction])
 })
 
 describe("a tab's label", () => {

@@ -15,26 +15,10 @@ export const activeTab = (state: BrowserState | null): Tab | null =>
 const HOST_LABEL_CACHE_LIMIT = 4096
 const hostLabels = new Map<string, string>()
 
-/** Leaves out whatever a page can add to its own address: it could name another site there. */
 const computeHostLabel = (address: string): string => {
+  if (address === "about:blank") return ""
   const url = URL.parse(address)
-  if (url === null) return address
-  switch (url.protocol) {
-    case "http:":
-    case "https:":
-      return url.host.replace(/^www\./, "")
-    case "blob:":
-      return url.origin === "null" ? "blob:" : computeHostLabel(url.origin)
-    case "about:":
-      return url.pathname === "blank" ? "" : `about:${url.pathname}`
-    case "data:":
-      return address.split(",", 1).join("")
-    case "file:":
-    case "chrome-extension:":
-      return address.split(/[?#]/, 1).join("")
-    default:
-      return address
-  }
+  return url && /^https?:$/.test(url.protocol) ? url.host.replace(/^www\./, "") : address
 }
 
 /** What names a site in a list. Kept, since every row asks on every drawing and parsing is slow. */
@@ -47,17 +31,11 @@ export const hostLabel = (address: string): string => {
   return label
 }
 
-/** Whose page it is, where the user looks before trusting it. */
-export const ownerLabel = (address: string, extensions: BrowserState["extensions"] = []): string => {
-  const owner = extensions.find(({ origin }) => address.startsWith(`${origin}/`))
-  return owner ? `Extension: ${owner.name}` : hostLabel(address)
-}
-
 /**
  * A site's name that is too long loses its beginning, since its end says whose it is. Any other address may end as somebody
  * wishes, and says at its beginning what it is.
  */
-export const ownerDirection = (address: string): "ltr" | "rtl" => (/^(blob:)?https?:/.test(address) ? "rtl" : "ltr")
+export const ownerDirection = (address: string): "ltr" | "rtl" => (/^https?:/.test(address) ? "rtl" : "ltr")
 
 /** How a site is named where it asks for something: a site without encryption keeps its scheme. */
 export const promptHost = (origin: string): string => {

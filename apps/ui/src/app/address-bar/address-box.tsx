@@ -18,7 +18,7 @@ const NotSecure = () => (
 
 const Whereabouts = ({ model: { browser }, place }: Omit<BoxProps, "send">) => {
   const tab = activeTab(browser)
-  const { host, title, path } = addressText(tab ?? { url: "about:blank", title: "" }, place, browser?.extensions)
+  const { host, title, path } = addressText(tab ?? { url: "about:blank", title: "" }, place)
   if (host === "")
     return (
       <span class="path" lang="fr">

@@ -1,5 +1,5 @@
-import { ownerLabel } from "@ferrune/interface/kit"
-import type { AddressBarPlace, BrowserState, Tab } from "@ferrune/protocol"
+import { hostLabel } from "@ferrune/interface/kit"
+import type { AddressBarPlace, Tab } from "@ferrune/protocol"
 
 /** Signs that can't be seen, that turn the text around them, or that pass for the browser's own lock. */
 const DECEIVING = /[%\p{C}\p{Zl}\p{Zp}\u115f\u1160\u2800\u3164\uffa0\u{1f50f}-\u{1f513}]/u
@@ -25,12 +25,8 @@ const addressPathOf = (address: string): string => {
 type AddressText = { readonly host: string; readonly title: string; readonly path: string }
 
 /** As much of a tab's whereabouts as the place has room for; a part that isn't shown is empty. */
-export const addressText = (
-  { url, title }: Pick<Tab, "url" | "title">,
-  place: AddressBarPlace,
-  extensions?: BrowserState["extensions"],
-): AddressText => {
-  const host = ownerLabel(url, extensions)
+export const addressText = ({ url, title }: Pick<Tab, "url" | "title">, place: AddressBarPlace): AddressText => {
+  const host = hostLabel(url)
   return {
     host,
     title: place === "TopBar" && title !== "" && title !== host ? title : "",

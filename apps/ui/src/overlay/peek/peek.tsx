@@ -10,15 +10,15 @@ type PeekMessage = FindMessage | { readonly _tag: "ClickedOpenInTab" }
 
 const peekIn = ({ overlay, peek }: BrowserState): PeekRecord | null => (overlay?._tag === "Peek" ? peek : null)
 
-const heading = ({ title, url }: PeekRecord, browser: BrowserState | null) => (
+const heading = ({ title, url }: PeekRecord) => (
   <div class="heading">
     {title === "" ? null : <span dir="auto">{title}</span>}
-    <SiteName url={url} soft={title !== ""} browser={browser} />
+    <SiteName url={url} soft={title !== ""} />
   </div>
 )
 
 // The page itself is a view of its own; it lies above this card and has the keyboard.
-const card = (peek: PeekRecord, { model: { query }, open, send, shown }: LayerProps<Own, PeekMessage>) => (
+const card = (peek: PeekRecord, { model: { query }, open, send }: LayerProps<Own, PeekMessage>) => (
   <div
     class={peek.loading ? "float peek loading" : "float peek"}
     role="dialog"
@@ -26,7 +26,7 @@ const card = (peek: PeekRecord, { model: { query }, open, send, shown }: LayerPr
     inert={!open}
   >
     <header>
-      {peek.finding ? <FindField class="cut" query={query} finding={peek.finding} send={send} /> : heading(peek, shown)}
+      {peek.finding ? <FindField class="cut" query={query} finding={peek.finding} send={send} /> : heading(peek)}
       <Button title="Open in a new tab" onClick={() => send({ _tag: "ClickedOpenInTab" })}>
         {glyphIcon("expand")}
         Open in Tab
