@@ -414,6 +414,15 @@ journey(
   },
 )
 
+journey("Today's first tab comes into sight with all that stands above it", "state=many", async () => {
+  await untilFilledAround(50)
+  await page.evaluate(`${LIST}.scrollTop = ${LIST}.querySelector(".divide").offsetTop - ${LIST}.offsetTop + 15`)
+  await page.evaluate(`preview.change({ activeTabId: "tab-40" })`)
+  await page.until(
+    `${LIST}.querySelector(".divide").getBoundingClientRect().top >= ${LIST}.getBoundingClientRect().top`,
+  )
+})
+
 journey("the keyboard walks a long list row by row, also from a row that was scrolled away", "state=many", async () => {
   const focused = () => each("li:focus-within", "[e.dataset.tab, e.ariaPosInSet, e.ariaSetSize].join()")
   await untilFilledAround(50)
