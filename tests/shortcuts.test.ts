@@ -64,8 +64,10 @@ const OVERLAYS: ReadonlyArray<readonly [keys: string, overlay: string]> = [
   ["Ctrl+,", "Settings"],
   ["Ctrl+/", "Shortcuts"],
   ["Ctrl+Shift+J", "Downloads"],
+  ["Ctrl+J", "Downloads"],
   ["Ctrl+T", "Palette"],
   ["Ctrl+L", "Palette"],
+  ["Alt+D", "Palette"],
 ]
 
 const HAS_KEYBOARD = "document.hasFocus()"
@@ -121,17 +123,7 @@ test.each(VIEWS)("shortcuts work while %s has the keyboard", async (_, takeKeybo
 /** The same key twice within a few milliseconds is one press that was heard in two places. */
 const BETWEEN_PRESSES_MS = 20
 
-const CHROMIUMS_OWN = [
-  "Ctrl+N",
-  "Ctrl+H",
-  "Ctrl+J",
-  "Ctrl+U",
-  "Ctrl+Shift+O",
-  "Ctrl+Shift+W",
-  "Ctrl+F4",
-  "F1",
-  "BrowserHome",
-]
+const CHROMIUMS_OWN = ["Ctrl+N", "Ctrl+H", "Ctrl+U", "Ctrl+Shift+O", "Ctrl+Shift+W", "Ctrl+F4", "F1", "BrowserHome"]
 
 test.each(VIEWS)("Chromium does nothing by itself for a key while %s has the keyboard", async (_, takeKeyboard) => {
   await takeKeyboard()

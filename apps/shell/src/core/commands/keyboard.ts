@@ -54,7 +54,14 @@ const ALSO_ON_MAC: Keys = [["Alt+Cmd+=", "SplitView"]]
 const ALSO_OFF_MAC: Keys = [
   ["Alt+Left", "GoBack"],
   ["Alt+Right", "GoForward"],
+  ["Alt+D", "OpenLocation"],
+  ["F6", "OpenLocation"],
+  ["Ctrl+J", "ShowDownloads"],
+  ["Ctrl+PageUp", "PreviousTab"],
+  ["Ctrl+PageDown", "NextTab"],
   ["F12", "OpenDevTools"],
+  ["Ctrl+Shift+I", "OpenDevTools"],
+  ["Ctrl+Shift+Delete", "ClearBrowsingData"],
 ]
 
 const actionKeys = (mac: boolean): Keys => [
