@@ -37,13 +37,6 @@ test("a rewritten address takes over its entry instead of counting a visit", () 
   expect(recordVisit(history, page("b"), 20, "https://a/")).toEqual([entry("b", { lastVisit: 20, visits: 8 })])
 })
 
-test("an entry tells how many of its visits something led to", () => {
-  const led = recordVisit(recordVisit([], page("a"), 20), { ...page("a"), isLed: true }, 21)
-  expect(led).toMatchObject([{ visits: 2, led: 1 }])
-  expect(recordVisit(led, { ...page("b"), isLed: true }, 22, "https://a/")).toMatchObject([{ visits: 2, led: 1 }])
-  expect(recordVisit([], { ...page("a"), isLed: true }, 20)).toMatchObject([{ visits: 1, led: 1 }])
-})
-
 test("the oldest entries give way to new ones", () => {
   const full = Array.from({ length: MAX_HISTORY }, (_, at) => entry(String(at)))
   const history = recordVisit(full, page("new"), 20)

@@ -6,8 +6,6 @@ export const HistoryEntry = Schema.Struct({
   favicon: Schema.NullOr(Schema.String),
   lastVisit: Schema.Finite,
   visits: Schema.optionalKey(Schema.Int),
-  /** How many of the visits came of something else than an address that the user gave, such as a link. */
-  led: Schema.optionalKey(Schema.Int),
 })
 export type HistoryEntry = typeof HistoryEntry.Type
 
@@ -21,7 +19,8 @@ export interface VisitedPage {
   readonly url: string
   readonly title: string
   readonly favicon?: string | null | undefined
-  readonly isLed?: boolean
+  /** It goes on from a visit to its site that was counted, and its user did nothing since. */
+  readonly isAgain?: boolean
 }
 
 export const isRemembered = (url: string): boolean => /^https?:\/\//i.test(url)
@@ -36,15 +35,13 @@ export const recordVisit = (history: History, page: VisitedPage, at: number, rep
   if (!isRemembered(page.url)) return history
   const known = history.find((entry) => entry.url === page.url)
   const earlier = known ?? history.find((entry) => entry.url === replacing)
-  const isCounted = earlier === undefined || earlier.url !== replacing
-  const led = (earlier?.led ?? 0) + (page.isLed && isCounted ? 1 : 0)
+  const isCounted = !page.isAgain && (earlier === undefined || earlier.url !== replacing)
   const visit: HistoryEntry = {
     url: page.url,
     title: page.title || (earlier?.title ?? ""),
     favicon: page.favicon || (earlier?.favicon ?? null),
     lastVisit: at,
     visits: (earlier ? visitsOf(earlier) : 0) + (isCounted ? 1 : 0),
-    ...(led > 0 ? { led } : {}),
   }
   const others = history.filter((entry) => entry.url !== page.url && entry.url !== replacing)
   return [visit, ...others.slice(0, MAX_HISTORY - 1)]

@@ -9,7 +9,7 @@ export const tabCommands = (browser: Cores) => {
   const navigate = (tab: TabRecord, url: string) => {
     const page = live(tab)
     tab.ledFrom = undefined
-    tab.wanted = url
+    tab.reached = undefined
     if (page) {
       page.load(url)
       return page.focus()
@@ -33,9 +33,8 @@ export const tabCommands = (browser: Cores) => {
     },
     OpenTab: ({ input }) => {
       if (browser.tabs.openedElsewhere(input)) return
-      const wanted = browser.tabs.resolve(input)
-      if (browser.pageEngines.openedOutside(wanted)) return
-      browser.tabs.open(browser.profiles.shown, wanted, true, "Today", (tab) => Object.assign(tab, { wanted }))
+      const url = browser.tabs.resolve(input)
+      if (!browser.pageEngines.openedOutside(url)) browser.tabs.open(browser.profiles.shown, url, true, "Today")
     },
     SelectTab: ({ id }) => browser.tabs.select(id),
     CloseTab: ({ id }) => browser.tabs.closeAsking(id, true),

@@ -44,8 +44,8 @@ export interface TabRecord {
   ledFrom?: TabPlace | undefined
   /** What an extension loads is on its way. */
   isLed?: boolean
-  /** The address that the user gave, until the tab reaches a page. */
-  wanted?: string | undefined
+  /** The sites that the page came to since its user last did something. Each counts once, wherever it leads itself. */
+  reached?: Set<string> | undefined
   /** The user's name for a favourite or pinned tab. */
   name: string | null
   /** Restored when the tab next wakes. */

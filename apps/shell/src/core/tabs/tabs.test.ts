@@ -156,7 +156,7 @@ it(
 )
 
 it(
-  "tells visits that the user asked for from others, and forgets nothing for a page that moves itself on and on",
+  "counts a page that moves itself on and on once until its user does something, and forgets nothing for it",
   inBrowser(function* (browser) {
     commanding(browser)
     const { profile } = browser.tabs.open(browser.profiles.shown, B, true, "Today")
@@ -168,10 +168,17 @@ it(
     yield* browser.pass()
     browser.commands.run({ _tag: "NavigateTab", id: tab.id, input: A })
     yield* browser.pass()
-    expect(profile.history.map(({ url, visits, led = 0 }) => [url, visits, led])).toEqual([
-      [A, 2, 0],
-      [`${A}next`, 1, 1],
-      [B, 1, 1],
+    for (const path of ["read", "alone"]) {
+      if (path === "read") pageOf(tab).emit({ _tag: "MouseDown" })
+      pageOf(tab).pushState(`${A}${path}`)
+      yield* browser.pass()
+    }
+    expect(profile.history.map(({ url, visits }) => [url, visits])).toEqual([
+      [`${A}alone`, 0],
+      [`${A}read`, 1],
+      [A, 2],
+      [`${A}next`, 0],
+      [B, 1],
     ])
     for (let step = 0; step < 2_000; step++) pageOf(tab).pushState(`${A}#${step}`)
     yield* browser.pass()
@@ -194,8 +201,8 @@ it(
     page.pushState(`${A}#2`, true)
     yield* browser.pass()
     expect(visited()).toEqual([
-      [`${A}#2`, 1],
-      [`${A}#0`, 1],
+      [`${A}#2`, 0],
+      [`${A}#0`, 0],
       [A, 1],
     ])
     expect(browser.profiles.shown.history[2]?.title).toBe(`Title of ${A}`)

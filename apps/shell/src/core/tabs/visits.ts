@@ -8,7 +8,7 @@ const samePlace = (before: PageHistory | null, after: PageHistory | null) =>
   before !== null && after !== null && before.index === after.index && before.entries.length === after.entries.length
 
 /** As the command bar completes it. */
-const hostOf = (url: string): string | undefined => URL.parse(url)?.host.replace(/^www\./, "")
+const hostOf = (url: string): string => URL.parse(url)?.host.replace(/^www\./, "") ?? ""
 
 /** Nobody reads on so fast for long. A page that moves itself on and on would push all others out of the history. */
 const NEW_AT_ONCE = 100
@@ -33,17 +33,18 @@ export const makeVisits = (browser: Cores) => {
 
   const remember = (tab: TabRecord, address: string, title: string, inPage: boolean) => {
     const url = keptAddress(address)
-    const { visited, committed, profile, wanted } = tab
-    const isLed = inPage || wanted === undefined || hostOf(wanted) !== hostOf(url)
-    if (!inPage) tab.wanted = undefined
+    const { visited, committed, profile, reached = new Set() } = tab
+    const site = hostOf(url)
+    const [isOwn, isAgain] = [reached.size > 0, reached.has(site)]
+    tab.reached = reached.add(site)
     tab.visited = url
     tab.url = url
     tab.committed = historyOf(tab)
     browser.persistence.changed(profile)
     const replaced = inPage && samePlace(committed, tab.committed) ? (visited ?? undefined) : undefined
     const isNew = !profile.history.some((entry) => entry.url === url || entry.url === replaced)
-    if (isLed && isNew && isFlood(tab)) return
-    changeHistory(profile, recordVisit(profile.history, { url, title, isLed }, browser.now(), replaced))
+    if (isOwn && isNew && isFlood(tab)) return
+    changeHistory(profile, recordVisit(profile.history, { url, title, isAgain }, browser.now(), replaced))
   }
 
   const describePage = (

@@ -9,7 +9,7 @@ export type Completion = {
 /** What an address is completed to: its key, that in lower case, and what it opens. */
 type Ending = { readonly key: string; readonly lower: string; readonly url: string }
 type Address = { readonly host: Ending; readonly whole: Ending }
-type Candidate = { readonly key: string; url: string; wishes: number; visits: number; lastVisit: number }
+type Candidate = { readonly key: string; url: string; visits: number; lastVisit: number }
 type Addressed = Pick<Tab, "url">
 
 const ADDRESS = /^(https?:\/\/(?:www\.)?)([^/?#]+)(.*)$/is
@@ -35,9 +35,8 @@ const addressOf = (entry: Addressed): Address | null => {
   return address
 }
 
-/** Pages can lead to themselves as often as they like: that never outweighs where the user wanted to go. */
 const isBetter = (one: Candidate, other: Candidate): boolean =>
-  (one.wishes - other.wishes || one.visits - other.visits || one.lastVisit - other.lastVisit) > 0
+  (one.visits - other.visits || one.lastVisit - other.lastVisit) > 0
 
 /**
  * The address that the typed text most likely begins; a host at first, and from its slash on a whole address.
@@ -50,25 +49,21 @@ export const inlineCompletion = (history: History, tabs: ReadonlyArray<Addressed
   const candidates = new Map<string, Candidate>()
   let isWhole = false
 
-  const gather = (entry: Addressed, wishes: number, visits: number, lastVisit: number): void => {
+  const gather = (entry: Addressed, visits: number, lastVisit: number): void => {
     const address = addressOf(entry)
     if (address === null) return
     const { key, lower, url } = isHost ? address.host : address.whole
     isWhole ||= lower === typed
     if (key.length <= typed.length || !lower.startsWith(typed)) return
-    const known = candidates.get(key) ?? { key, url, wishes: 0, visits: 0, lastVisit: 0 }
+    const known = candidates.get(key) ?? { key, url, visits: 0, lastVisit: 0 }
     known.url = url
-    known.wishes += wishes
     known.visits += visits
     known.lastVisit = Math.max(known.lastVisit, lastVisit)
     candidates.set(key, known)
   }
 
-  for (const entry of history) {
-    const { visits = 1, led = 0, lastVisit } = entry
-    gather(entry, visits - led, visits, lastVisit)
-  }
-  for (const tab of tabs) gather(tab, 0, 1, 0)
+  for (const entry of history) gather(entry, entry.visits ?? 1, entry.lastVisit)
+  for (const tab of tabs) gather(tab, 1, 0)
   if (isWhole) return null
   let best: Candidate | undefined
   for (const candidate of candidates.values()) if (best === undefined || isBetter(candidate, best)) best = candidate

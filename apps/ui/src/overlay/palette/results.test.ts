@@ -49,15 +49,6 @@ describe("the rest of an address", () => {
   test("the host visited last wins when two were visited as often", () => {
     expect(inlineCompletion(history.slice(1, 3), [], "at")?.text).toBe("atom.example")
   })
-
-  test("a host that the user asked for wins over one that was only led to, however often", () => {
-    const led = Array.from({ length: 60 }, (_, at) =>
-      visit(`https://atlas.trap.example/${at}`, { led: 1, lastVisit: 9 }),
-    )
-    const tabs = [{ url: "https://atlas.trap.example/" }]
-    expect(inlineCompletion([...led, visit("https://atlas.example/")], tabs, "at")?.text).toBe("atlas.example")
-    expect(inlineCompletion(led, tabs, "at")?.text).toBe("atlas.trap.example")
-  })
 })
 
 const nameOf = (result: PaletteResult): string => {

@@ -6,10 +6,7 @@ import type { ProfileRecord } from "../../state/records.ts"
 export const historyFor = (browser: Cores, owner: () => ProfileRecord): HistoryForExtensions => ({
   list: () => owner().history,
   visit: (url, title) =>
-    browser.tabs.changeHistory(
-      owner(),
-      recordVisit(owner().history, { url: keptAddress(url), title, isLed: true }, browser.now()),
-    ),
+    browser.tabs.changeHistory(owner(), recordVisit(owner().history, { url: keptAddress(url), title }, browser.now())),
   forget: (isGone) => {
     const kept = owner().history.filter((entry) => !isGone(entry))
     if (kept.length < owner().history.length) browser.tabs.changeHistory(owner(), kept)

@@ -125,9 +125,11 @@ export const makePageEvents = (browser: Cores) => {
         return mainFrame ? sampleEdge : undefined
       },
       // A problem stays: until another page is there, Chromium still shows its own account of the failure.
-      StartedNavigation: ({ mainFrame }) => {
+      StartedNavigation: ({ mainFrame, sameDocument }) => {
         keepAddress()
-        if (mainFrame && !tab.isLed && page.isTouched?.() && !page.isPrograms?.()) tab.ledFrom = undefined
+        if (!mainFrame || tab.isLed || !page.isTouched?.() || page.isPrograms?.()) return
+        tab.ledFrom = undefined
+        if (!sameDocument) tab.reached = undefined
       },
       FrameNavigated: ({ mainFrame }) => {
         if (!mainFrame) browser.permissions.dropLeftFrames(id)
@@ -170,7 +172,11 @@ export const makePageEvents = (browser: Cores) => {
       ContextMenu: ({ request }) => browser.commands.contextMenu(page, request),
       OpenedWindow: ({ popup }) => browser.tabs.followPopup(tab.profile, page, popup),
       // An agent's clicks don't move the user's focus.
-      MouseDown: () => browser.tabs.isDriven(id) || browser.tabs.focusPane(id),
+      MouseDown: () => {
+        if (browser.tabs.isDriven(id)) return
+        tab.reached = undefined
+        browser.tabs.focusPane(id)
+      },
       Focused: () => browser.tabs.focusPane(id),
       Summoned: () => browser.tabs.isDriven(id) || browser.tabs.select(id),
       ZoomedByWheel: () => browser.tabs.tellZoom(page),
@@ -206,6 +212,7 @@ export const makePageEvents = (browser: Cores) => {
     const { page } = view
     view.setBorderRadius(PAGE_RADIUS)
     tab.view = view
+    tab.reached = undefined
     browser.pageEngines.attached(tab, view)
     tabOfPage.set(page.id, tab.id)
     announce(tab, view)

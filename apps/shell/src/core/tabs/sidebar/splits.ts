@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto"
 import { MAX_SPLIT_TABS, SplitId, type SplitSide, splitOf, type TabId } from "@ferrune/protocol"
 import type { Cores } from "../../cores.ts"
-import type { ProfileRecord, TabRecord } from "../../state/records.ts"
+import type { ProfileRecord } from "../../state/records.ts"
 
 export const makeSplits = (browser: Cores) => {
   const zoneOf = (id: string) => browser.profiles.shown.order.find((row) => row.id === id)?.zone
@@ -24,13 +24,12 @@ export const makeSplits = (browser: Cores) => {
   const splitWithNew = (input: string) => {
     if (browser.tabs.openedElsewhere(input)) return
     const url = browser.tabs.resolve(input)
-    const want = (tab: TabRecord) => Object.assign(tab, { wanted: url })
     const profile = browser.profiles.shown
     const anchor = profile.activeTabId
     const zone = anchor === null ? undefined : zoneOf(anchor)
     const isFull = (splitOf(profile.splits, anchor)?.tabs.length ?? 1) >= MAX_SPLIT_TABS
-    if (zone === undefined || zone === "Favorite" || isFull) browser.tabs.open(profile, url, true, "Today", want)
-    else splitWith(want(browser.tabs.add(profile, zone, { url })).id, "Right")
+    if (zone === undefined || zone === "Favorite" || isFull) browser.tabs.open(profile, url, true, "Today")
+    else splitWith(browser.tabs.add(profile, zone, { url }).id, "Right")
   }
 
   const beginDrag = (id: TabId) => {
