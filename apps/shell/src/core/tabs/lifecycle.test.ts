@@ -66,7 +66,7 @@ it(
 )
 
 it(
-  "neither puts to sleep nor archives what objects to being left, and keeps pages awake that may notify",
+  "neither puts to sleep nor archives what objects to being left, and keeps pages awake that may notify while there is memory",
   inBrowser(function* (browser) {
     const open = (url: string) => browser.tabs.open(browser.profiles.shown, url, true, "Today")
     const [drawing, read, chat] = ["a", "b", "c", "d"].map((name) => open(`https://${name}.test/`))
@@ -78,6 +78,10 @@ it(
     browser.tabs.manage()
     yield* browser.pass()
     expect([drawing, read, chat].map((tab) => tab?.view === null)).toEqual([false, true, false])
+    Object.assign(browser.desktop, { memory: () => ({ total: 8 * GIB, available: 0.9 * GIB }) })
+    browser.tabs.manage()
+    yield* browser.pass()
+    expect([drawing, chat].map((tab) => tab?.view === null)).toEqual([false, true])
 
     yield* browser.pass(12 * HOUR)
     browser.tabs.archiveIdle()

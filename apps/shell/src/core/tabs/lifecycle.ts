@@ -7,7 +7,7 @@ import { originOf, permissionsFor } from "../profiles/site-permissions.ts"
 import type { ProfileRecord, TabRecord } from "../state/records.ts"
 import { archivable, type LeavingTab } from "../storage/archive.ts"
 import { keepPlaceOfPage, live, mayLose, urlOf } from "./browser-model.ts"
-import { type LifecycleCandidate, planTabLifecycle } from "./memory-saver.ts"
+import { isShortOfMemory, type LifecycleCandidate, planTabLifecycle } from "./memory-saver.ts"
 
 /** Pages in one process share its memory evenly. */
 export const sharesOf = (
@@ -74,13 +74,19 @@ export const makeLifecycle = (browser: Cores) => {
   const mayNotify = ({ profile }: TabRecord, page: Page): boolean =>
     permissionsFor(profile.decisions, originOf(page.url())).Notifications === "Allow"
 
-  const candidateOf = (tab: TabRecord, page: Page, current: boolean): Omit<LifecycleCandidate, "memory"> => {
+  const candidateOf = (
+    tab: TabRecord,
+    page: Page,
+    current: boolean,
+    isShort: boolean,
+  ): Omit<LifecycleCandidate, "memory"> => {
     const active = current || browser.tabs.isDriven(tab.id)
     return {
       id: tab.id,
       state: active ? "Active" : page.freezing?.isFrozen() ? "Frozen" : "Background",
       lastShown: tab.lastShown,
-      busy: !active && (tab.waking !== null || page.isLoading() || inUse(tab, page) || mayNotify(tab, page)),
+      busy:
+        !active && (tab.waking !== null || page.isLoading() || inUse(tab, page) || (!isShort && mayNotify(tab, page))),
       canFreeze: page.freezing !== undefined,
     }
   }
@@ -96,16 +102,13 @@ export const makeLifecycle = (browser: Cores) => {
       awake.map(({ page }) => page),
       browser.desktop.processMemory?.() ?? new Map(),
     )
+    const memory = browser.desktop.memory?.()
+    const isShort = isShortOfMemory(memory)
     const candidates = awake.map(({ tab, page }) => ({
-      ...candidateOf(tab, page, current.has(tab.id)),
+      ...candidateOf(tab, page, current.has(tab.id), isShort),
       memory: shares.get(page),
     }))
-    const plan = planTabLifecycle(
-      candidates,
-      browser.now(),
-      browser.desktop.memory?.(),
-      browser.window.prefs.memorySaver,
-    )
+    const plan = planTabLifecycle(candidates, browser.now(), memory, browser.window.prefs.memorySaver)
     for (const tab of tabsIn(plan.resume)) live(tab)?.freezing?.resume()
     for (const tab of tabsIn(plan.freeze)) live(tab)?.freezing?.freeze()
     ifUnopposed(plan.sleep, (ids) => {

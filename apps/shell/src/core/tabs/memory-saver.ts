@@ -55,15 +55,20 @@ const policy = (budget: number, grace: number, idle: number, limit: number): Lif
   limit,
 })
 
+/** Then even a saver that is off helps the machine. */
+export const isShortOfMemory = (memory: SystemMemory | undefined): boolean => {
+  const { total, headroom } = readingOf(memory)
+  return headroom <= Math.min(2 * GIB, 0.12 * total)
+}
+
 export const lifecyclePolicy = (
   memory: SystemMemory | undefined,
   saver: MemorySaver = DEFAULT_MEMORY_SAVER,
 ): LifecyclePolicy => {
   const { total, headroom } = readingOf(memory)
   const budget = Math.min(48, Math.max(6, Math.round((1.5 * total) / GIB)))
-  // Short of memory, even a saver that is off helps the machine.
   if (headroom <= Math.min(GIB, 0.05 * total)) return policy(Math.max(2, Math.floor(budget / 4)), 1, 5, 6)
-  if (headroom <= Math.min(2 * GIB, 0.12 * total)) return policy(Math.floor(budget / 2), 2, 20, 4)
+  if (isShortOfMemory(memory)) return policy(Math.floor(budget / 2), 2, 20, 4)
   switch (saver) {
     case "Off":
       return policy(Number.POSITIVE_INFINITY, 5, Number.POSITIVE_INFINITY, 2)
