@@ -6,6 +6,10 @@ import { savedAgent } from "../storage/saved-settings.ts"
 export const makeAgents = (browser: Cores) => {
   const isDriven = (id: TabId): boolean => browser.tabs.agent.driving.includes(id)
 
+  /** An agent drives the tab, or one that led there. */
+  const isLedByAgent = (id: TabId | undefined, steps = 10): boolean =>
+    id !== undefined && (isDriven(id) || (steps > 0 && isLedByAgent(browser.tabs.get(id)?.opener, steps - 1)))
+
   const keepRendering = (id: TabId) => {
     const tab = browser.tabs.get(id)
     if (tab === undefined) return
@@ -45,6 +49,7 @@ export const makeAgents = (browser: Cores) => {
 
   return {
     isDriven,
+    isLedByAgent,
     setAgent,
     endDriving,
     toggleAgentControl,

@@ -31,6 +31,22 @@ it.each<[TabZone, Disposition, string, string]>([
 )
 
 it(
+  "previews no link in a tab that an agent drives, nor in one that a driven tab led to",
+  inBrowser(function* (browser) {
+    const [driven, opened, own] = [1, 2, 3].map(() => browser.tabs.open(browser.profiles.shown, HERE, true, "Pinned"))
+    opened!.opener = driven!.id
+    browser.tabs.setAgent({ clients: 1, driving: [driven!.id] })
+    yield* browser.pass()
+    const previews = (tab = own!) => {
+      browser.tabs.select(tab.id)
+      pageOf(tab).handlers.openWindow?.(ELSEWHERE, "ForegroundTab")
+      return browser.window.peek !== null
+    }
+    expect([driven, opened, own].map((tab) => previews(tab))).toEqual([false, false, true])
+  }),
+)
+
+it(
   "gives an agent's page a tab for each window, behind what the user sees, and the user's own press a window",
   inBrowser(function* (browser) {
     const [driven, shown] = [1, 2].map(() => browser.tabs.open(browser.profiles.shown, HERE, true, "Today"))

@@ -12,7 +12,7 @@ export const answerPage = (browser: Cores, tab: TabRecord, page: Page): PageHand
     browser.tabs.keepsPlace(tab.id) &&
     isShownTab() &&
     browser.overlays.shown === null &&
-    !page.isPrograms?.() &&
+    !browser.tabs.isLedByAgent(tab.id) &&
     !sameSite(page.url(), url)
 
   const dismissPrompt = () => {
