@@ -84,7 +84,9 @@ test(
     const everything = [["Imported from Edge", true, "https://a.example/", ["Work", false, "https://b.example/"]]]
     expect(outline(browser)).toEqual(everything)
 
-    expect(browser.idsIn("Pinned").map((id) => browser.tabs.get(id)?.name)).toEqual(["Allotment", null])
+    // The first one's page is there, and has a title of its own.
+    const labels = browser.idsIn("Pinned").map((id) => browser.tabs.get(id)?.name ?? browser.tabs.get(id)?.title)
+    expect(labels).toEqual(["Title of https://a.example/", "https://b.example/"])
     actions.ImportBookmarks()
     yield* browser.pass()
     start()

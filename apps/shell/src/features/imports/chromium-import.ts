@@ -7,7 +7,6 @@ import type { Tabs } from "../../core/tabs.ts"
 import { bookmarksPlan, placeBookmarks } from "./bookmark-placing.ts"
 import type { ChromiumImportProblem, ChromiumReader } from "./chromium-reader.ts"
 import { makeImportSheet, type SheetSurroundings } from "./import-sheet.ts"
-import { importedPage } from "./imported-page.ts"
 
 interface ChromiumImportOptions extends SheetSurroundings {
   readonly reader: ChromiumReader
@@ -36,7 +35,7 @@ export const makeChromiumImport = (options: ChromiumImportOptions) => {
     const folders = added.values().map((bookmark) => bookmark.folders)
     addTabs(
       target,
-      added.map((bookmark) => ({ zone: "Pinned", ...importedPage(bookmark) })),
+      added.map((bookmark) => ({ zone: "Pinned", ...bookmark })),
       (tabs) =>
         placeBookmarks(
           target.pinnedTree,
