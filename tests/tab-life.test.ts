@@ -21,6 +21,7 @@ const KEYS = { Enter: 13, Escape: 27 }
 const pageAt = (name: string) => `<!doctype html><title>${name}</title><body style="background: #f00">
   <input id="field"><a id="away" target="_blank" href="${urlOf("away", "localhost")}">Away, far away</a>
   <script>
+    if (document.title === "turns-blue") setTimeout(() => { document.body.style.background = "#00f" }, 5000)
     if (document.title === "handed-over") onkeypress = ({ key }) => { location.hash += key }
     onpagehide = () => { field.value = "" }
     if (document.title === "objects") {
@@ -191,6 +192,21 @@ test("an address typed without its scheme opens where a site speaks no https, an
   await browser.until("the page before", isAt("plain", false))
   await browser.send({ _tag: "OpenTab", input: `https://${host}/secure` })
   await browser.until("the failure", ({ tabs }) => tabs.some(({ problem }) => problem?._tag === "LoadFailed"))
+})
+
+test("the bar above a page goes on in the colour of its edge, also where another site's frame changes that", async () => {
+  const colour = async () => shownTab(await browser.state())?.color
+  const switchBar = async (place: BrowserState["addressBar"]) => {
+    await browser.send({ _tag: "RunAction", id: "SwitchAddressBar" })
+    await browser.until(place, ({ addressBar }) => addressBar === place)
+  }
+  await switchBar("Sidebar")
+  await switchBar("TopBar")
+  const frame = `<iframe src="${urlOf("turns-blue", "localhost")}" style="position: fixed; inset: 0; width: 100%; border: 0">`
+  await inPage(await open("framing"), `document.body.innerHTML = ${JSON.stringify(frame)}`)
+  await eventually(colour, "#ff0000")
+  await eventually(colour, "#0000ff")
+  await switchBar("Unified")
 })
 
 test("an icon that couldn't be had is asked for anew when its page loads again", async () => {

@@ -18,12 +18,8 @@ export const startPeriodicJobs = (browser: Pick<Cores, "pictures" | "runFork" | 
       ),
     )
 
-  const sampleEdges = Effect.suspend(() =>
-    Effect.forEach(browser.tabs.shown(), browser.pictures.sampleEdge, { discard: true }),
-  )
-
   every(SYNC_CHECK, "Syncing", sync({ _tag: "Now" }), 0)
-  every(EDGE_CHECK, "Sampling the colours of the pages", sampleEdges)
+  every(EDGE_CHECK, "Sampling the colours of the pages", browser.pictures.sampleEdges)
   every(LIFECYCLE_CHECK, "The memory saver", Effect.sync(browser.tabs.manage))
   every(ARCHIVE_CHECK_MS, "Archiving idle tabs", Effect.sync(browser.tabs.archiveIdle))
 }

@@ -86,6 +86,8 @@ export class Desktop extends Context.Service<
     readonly memory?: () => SystemMemory
     /** The working set in bytes of each of the application's processes. */
     readonly processMemory?: () => ReadonlyMap<number, number>
+    /** Grows with whatever is drawn in any window, and never equals itself where that can't be told. */
+    readonly drawn?: Effect.Effect<number>
     readonly popup: (items: ReadonlyArray<MenuItem>, window?: HostWindow, x?: number, y?: number) => void
     /** The application menu, or the submenu of its top-level item with that label; nothing when there is none. */
     readonly popupAppMenu: (label: string | null, window: HostWindow, x: number, y: number) => void

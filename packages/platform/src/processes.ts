@@ -18,8 +18,12 @@ export const isRunning = (processId: number): boolean => {
   }
 }
 
-export const processIds = (): ReadonlyArray<number> =>
-  orElse([], () => readdirSync("/proc").map(Number).filter(Number.isInteger))
+const idsIn = (folder: string): ReadonlyArray<number> =>
+  orElse([], () => readdirSync(folder).map(Number).filter(Number.isInteger))
+
+export const processIds = (): ReadonlyArray<number> => idsIn("/proc")
+
+export const threadIds = (processId: number): ReadonlyArray<number> => idsIn(`/proc/${processId}/task`)
 
 /** One of the files in which the system describes a process; empty when there is none. */
 export const readProcess = (id: number | "self", file: string): string =>

@@ -96,6 +96,8 @@ export interface Pictures {
   readonly keepPicture: (owner: Pick<ProfileRecord, "dir">, page: Page) => Effect.Effect<void>
   /** Finds the colour that the page's top edge goes on in. */
   readonly sampleEdge: (tab: TabRecord) => Effect.Effect<void>
+  /** The same for all shown tabs, if any can have changed. */
+  readonly sampleEdges: Effect.Effect<void>
   /** What became of a picture of the shown page. */
   readonly capture: Effect.Effect<Omit<SiteCapture, "id">>
   /** The last one that the site controls took. */

@@ -1,4 +1,5 @@
-import { processIds, readProcess } from "../processes.ts"
+import type { DevTools } from "../devtools.ts"
+import { processIds, readProcess, threadIds } from "../processes.ts"
 
 /** Of a thread, in milliseconds so far. */
 export interface ProcessorTime {
@@ -13,6 +14,17 @@ const TICKS_PER_SECOND = 100
 export const timeOfThread = (processId: number): ProcessorTime => {
   const [ran = 0, waited = 0] = readProcess(processId, "schedstat").split(" ").map(Number)
   return { ran: ran / 1e6, waited: waited / 1e6 }
+}
+
+/** Cut to what Linux keeps of a name. */
+const DRAWING_THREAD = "VizCompositorTh"
+
+/** Of the thread that puts together whatever Chromium shows: it rests while nothing changes. Not a number where there is none. */
+export const timeOfDrawing = async ({ browser }: DevTools): Promise<number> => {
+  const { processInfo } = await browser.send("SystemInfo.getProcessInfo")
+  const threads = threadIds(processInfo.find(({ type }) => type === "GPU")?.id ?? 0)
+  const drawing = threads.find((id) => readProcess(id, "comm").trim() === DRAWING_THREAD)
+  return (drawing && timeOfThread(drawing).ran) || Number.NaN
 }
 
 /** What the system says of a process after its name, which may hold anything. */

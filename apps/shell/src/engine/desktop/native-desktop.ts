@@ -10,6 +10,7 @@ import {
   revealFile,
   SystemAppearance,
   systemMemory,
+  timeOfDrawing,
   type Windows,
   writePicture,
   writeText,
@@ -91,6 +92,10 @@ const makeDesktop = Effect.gen(function* () {
     ...makeQuitProtocol(application, startQuitDeadline),
     memory: systemMemory,
     processMemory: applicationMemory,
+    drawn: Effect.orElseSucceed(
+      Effect.tryPromise(() => timeOfDrawing(windows.chromium.devtools)),
+      () => Number.NaN,
+    ),
     setShortcuts: (shortcuts) => windows.shortcuts.set(shortcuts),
     pickFile,
     chooseNewFile: (title, path, filter) => orFail((signal) => chooseNewFile(title, path, filter, signal)),

@@ -14,6 +14,9 @@ import { barPlaceOf } from "../../core/window/bar-place.ts"
 import { edgeColorOf, PAGE_EDGE_HEIGHT } from "./colours.ts"
 import type { Around } from "./pictures.ts"
 
+/** Chromium puts a picture away after it was given. */
+const PICTURE_ENDS_MS = 50
+
 const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === null
 
 /** Private profiles leave no picture behind. */
@@ -52,5 +55,19 @@ export const makePagePictures = (browser: Around, snapshots: Snapshots) => {
     browser.window.publish()
   })
 
-  return { wantsSnapshot, keepPicture, takeSnapshot, sampleEdge }
+  let drawn = Number.NaN
+  const untilNow = Effect.suspend(() => browser.desktop.drawn ?? Effect.succeed(Number.NaN))
+
+  /** Those of the shown tabs. Where nothing was drawn since they were last found, they are as they were. */
+  const sampleEdges = Effect.gen(function* () {
+    if (barPlaceOf(browser) !== "TopBar" || (yield* untilNow) === drawn) return
+    const tabs = browser.tabs.shown()
+    const before = tabs.map(({ color }) => color)
+    yield* Effect.forEach(tabs, sampleEdge, { discard: true })
+    yield* Effect.sleep(PICTURE_ENDS_MS)
+    // One that changes may have gone on since.
+    drawn = tabs.every(({ color }, at) => color === before[at]) ? yield* untilNow : Number.NaN
+  })
+
+  return { wantsSnapshot, keepPicture, takeSnapshot, sampleEdge, sampleEdges }
 }

@@ -75,46 +75,9 @@ export const captureSnapshot = async (page: NativePage, maxWidth: number): Promi
   return (await openImage(full)).resize({ width: maxWidth }).jpeg({ quality: JPEG_QUALITY }).toBuffer()
 }
 
-/** In a second, a page does less than that which only answers us, and more than that when it draws. */
-const RESTS_MS = 0.6
-/** Frames of other sites and videos are drawn without the page's own work. */
-const LOOKS_AGAIN_MS = 10_000
-
-/** How long the page has worked by itself. Chromium doesn't tell what it draws, but little is drawn without that. */
-const workOf = async ({ session }: ControlledFrame): Promise<number> => {
-  await session.send("Performance.enable", {})
-  const { metrics } = await session.send("Performance.getMetrics")
-  const timeOf = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? 0
-  return 1000 * (timeOf("TaskDuration") - timeOf("DevToolsCommandDuration"))
-}
-
-interface Top {
-  readonly width: number
-  readonly pixels: Uint8Array
-  readonly takenAt: number
-  work: number
-}
-
-/** By the document that they show. */
-const tops = new WeakMap<object, Top>()
-
-/** The top rows: four bytes per pixel in blue, green, red, alpha order. Of a page that rests, those that it showed last. */
+/** The top rows: four bytes per pixel in blue, green, red, alpha order. */
 export const captureTop = async (page: NativePage, width: number, height: number): Promise<Uint8Array | undefined> => {
-  const { frame } = page
-  if (frame === undefined) return undefined
-  const { document } = frame.tree.main
-  const work = await workOf(frame)
-  const last = tops.get(document)
-  const hasRested = last !== undefined && work - last.work < RESTS_MS
-  if (last) last.work = work
-  if (hasRested && last.width === width && performance.now() < last.takenAt + LOOKS_AGAIN_MS) return last.pixels
-  const pixels = await takeTop(page, Math.floor(width), height)
-  if (pixels) tops.set(document, { width, pixels, takenAt: performance.now(), work })
-  return pixels
-}
-
-const takeTop = async (page: NativePage, width: number, height: number): Promise<Uint8Array | undefined> => {
-  const png = await take(page, { format: "png", rect: { x: 0, y: 0, width, height } })
+  const png = await take(page, { format: "png", rect: { x: 0, y: 0, width: Math.floor(width), height } })
   if (png === undefined) return undefined
   const pixels = await (await openImage(png)).ensureAlpha().raw().toBuffer()
   for (let at = 0; at < pixels.length; at += 4) {
