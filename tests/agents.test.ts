@@ -3,6 +3,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import type { BrowserState, ProfileId, TabId } from "@ferrune/protocol"
+import sharp from "sharp"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
@@ -26,6 +27,8 @@ const TRAP = `<style>iframe, button { position: fixed; inset: 0; width: 100%; he
 const DIARY = `<title>Diary</title><textarea autofocus style="position: fixed; inset: 0; width: 100%; height: 100%" oninput="document.title = 'Written'"></textarea>`
 const SIGN_IN = `<button style="position: fixed; inset: 0" onclick="small = open('/diary', '', 'width=500,height=400')">Go</button>`
 const WHOLE_PAGE_LINK = `<a style="position: fixed; inset: 0" target=_blank href="…">Diary</a>`
+
+const CARD = "<label>Card number <input></label>"
 
 const PRINTED = "onbeforeprint = () => { document.title = 'On paper' }"
 
@@ -57,7 +60,8 @@ const site = createServer(({ url = "/", headers }, response) => {
   if (pathname === "/never") return
   response.setHeader("content-type", "text/html; charset=utf-8")
   if (pathname === "/statement") response.setHeader("content-disposition", "attachment")
-  if (pathname === "/framing") return response.end(`<iframe src="${guarded("secret")}"></iframe>`)
+  if (pathname === "/card") return response.end(`<body style="background: lime">${CARD}`)
+  if (pathname === "/framing") return response.end(`<iframe src="${guarded("card")}"></iframe>`)
   if (pathname === "/trap") return response.end(TRAP + `<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/worker") {
     response.setHeader("content-type", "text/javascript")
@@ -503,22 +507,6 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
     },
   ],
   [
-    "picture it in a frame",
-    async () => {
-      const { tab } = await openTab(open("framing"))
-      return agent.ask("screenshot", { tab })
-    },
-  ],
-  [
-    "picture it in a frame as the user does",
-    async () => {
-      await browser.send({ _tag: "OpenTab", input: open("framing") })
-      const { activeTabId } = await browser.until("the page", ({ tabs }) => tabs[0]?.url === open("framing"))
-      await eventually(() => browser.runInPage(String(activeTabId), "frames.length + document.readyState"), "1complete")
-      return agent.ask("action_run", { id: "TakeScreenshot" })
-    },
-  ],
-  [
     "picture it as the user does while the page leaves it",
     async () => {
       await browser.send({ _tag: "OpenTab", input: guarded("mine") })
@@ -528,7 +516,6 @@ const attempts: ReadonlyArray<readonly [string, (tab: string) => Promise<unknown
       return agent.ask("action_run", { id: "TakeScreenshot" })
     },
   ],
-  ["picture it on a device", () => agent.ask("screenshot_devices", { url: open("framing"), devices: ["laptop"] })],
   ["download from it by a redirect", () => openTab(open(`moved?to=${guarded("statement")}`))],
   [
     "type where its frame has the focus",
@@ -560,15 +547,10 @@ test.each([
   ["a redirect", `<a style="position: fixed; inset: 0" target=_blank href="${MOVED}">Go</a>`],
   ["a popup's redirect", `<button onclick="window.open('${MOVED}', '', 'width=300')">Go</button>`],
   ["a form", `<form target=_blank method=post action="${SECRET}"><button>Go</button></form>`],
-  ["a frame", `<iframe name=inner></iframe><a target=inner href="${SECRET}">Go</a>`],
   [
     "a form in a frame that comes then",
     `<form target=late method=post action="${SECRET}"></form><button
       onclick="document.body.append(Object.assign(document.createElement('iframe'), { name: 'late' })); document.forms[0].submit()">Go</button>`,
-  ],
-  [
-    "a frame that comes then",
-    `<button onclick="document.body.append(Object.assign(document.createElement('iframe'), { src: '${SECRET}' }))">Go</button>`,
   ],
   ["a window that opens later", `<button onclick="setTimeout(() => window.open('${SECRET}'), 1000)">Go</button>`],
   [
@@ -592,6 +574,61 @@ test.each([
   expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
   await clicked
   expect(led).toBe(0)
+})
+
+/** The picture that an agent gets of the shown tab. */
+const pictures: ReadonlyArray<readonly [string, (tab: string) => Promise<string | Buffer>]> = [
+  ["its agent takes", (tab) => agent.ask("screenshot", { tab })],
+  [
+    "is taken of it on a device",
+    async () => {
+      const asked = { url: open("framing"), devices: ["laptop"], format: "png" }
+      const [shot] = await agent.ask<ReadonlyArray<{ readonly image: string }>>("screenshot_devices", asked)
+      return String(shot?.image)
+    },
+  ],
+  [
+    "is taken as the user does it",
+    async () => {
+      await agent.ask("action_run", { id: "TakeScreenshot" })
+      const [taken] = await agent.ask<ReadonlyArray<{ readonly path: string }>>("downloads")
+      return readFileSync(String(taken?.path))
+    },
+  ],
+]
+
+test.each(pictures)(
+  "a guarded frame that a page only holds is blank in the picture that %s, until it is asked for",
+  async (_, take) => {
+    const { tab } = await agent.ask<Status>("tab_open", { url: open("framing") })
+    const isBlank = async () => {
+      const picture = await take(tab)
+      const { channels } = await sharp(typeof picture === "string" ? Buffer.from(picture, "base64") : picture).stats()
+      return channels[0]?.min === 255
+    }
+    expect(await isBlank()).toBe(true)
+    const { snapshot } = await agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
+    expect(snapshot).not.toContain("Card")
+    const read = agent.ask("snapshot", { tab, ref: /e\d+/.exec(snapshot)?.[0] })
+    expect(await questions.answer("Allow Until Stopped")).toContain("Let an agent use localhost?")
+    expect(await read).toMatchObject({ snapshot: expect.stringContaining('textbox "Card number"') })
+    expect(await isBlank()).toBe(false)
+  },
+)
+
+test.each([
+  ["there", `<iframe name=inner></iframe><a target=inner href="${SECRET}">Go</a>`],
+  [
+    "new",
+    `<button onclick="document.body.append(Object.assign(document.createElement('iframe'), { src: '${SECRET}' }))">Go</button>`,
+  ],
+])("nobody is asked where an agent's click only loads a frame that is %s", async (_, body) => {
+  const { tab } = await openTab(open("start"))
+  const html = body.replaceAll("GUARDED", guarded().slice(0, -1))
+  await browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(html)}; 1`)
+  led = 0
+  expect(await agent.ask("click", { tab, ref: await refOf(tab, "Go") })).toMatchObject({ tab })
+  await eventually(() => led, 1)
 })
 
 /** Where the user's own press has opened "details" from a shop, which lies beside another tab of the same site. */
@@ -665,16 +702,18 @@ test("a page that an agent opened asks also when it goes on by itself later, and
   await eventually(urlOf, guarded("mine"))
 })
 
-test("a frame that was allowed once is asked about again, holds up no other page, and takes no click that was meant for its page", async () => {
+test("a frame that its agent asks for is asked about each time, holds up no other page, and takes no click that was meant for its page", async () => {
   const { tab } = await openTab(open("trap"))
   const other = await openTab(open("other"))
-  const read = agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
+  const { snapshot } = await agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
+  const [button, frame] = snapshot.match(/(?<=ref=)e\d+/g) ?? []
+  const read = agent.ask("snapshot", { tab, ref: frame })
   await eventually(questions.isAsked, true)
   expect(await agent.ask("snapshot", { tab: other.tab })).toMatchObject({ title: "Page /other" })
   expect(await questions.isAsked()).toBe(true)
   await questions.answer("Allow Once")
-  const [button, field] = (await read).snapshot.match(/(?<=ref=)e\d+/g) ?? []
-  const again = agent.ask("snapshot", { tab, ref: field })
+  expect(await read).toMatchObject({ snapshot: expect.stringContaining("This is /secret") })
+  const again = agent.ask("snapshot", { tab, ref: frame })
   expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
   expect(await again).toContain("The user did not allow reading localhost")
   expect(await agent.ask("click", { tab, ref: button })).toContain("<iframe> came under the pointer")

@@ -239,9 +239,11 @@ export class Pages extends Emitter<PagesEvents> {
     if (!isDocument || this.#byTarget.has(frameId)) return undefined
     const page = this.ofFrame(frameId)
     const frame = page?.frame?.tree.get(frameId)
-    const doing = frame ? page?.lastAct.doingIn(frame, request.method) : this.popups.doingOf(frameId)
+    const doing = frame ? page?.lastAct.doing : this.popups.doingOf(frameId)
     const from = page?.lastAct.askerOf(request, frame?.url ?? "") ?? ""
-    const isAgreed = await this.mayFollow(doing, url, from)
+    // What only loads in a frame is the page's own, but whoever acted there answers for a form that is sent.
+    const isOwn = frame !== undefined && request.method !== "POST"
+    const isAgreed = isOwn || (await this.mayFollow(doing, url, from))
     const mayGo = isAgreed && (!page || !frame || (await mayLoseText(page, frame, doing, request)))
     return mayGo ? undefined : { _tag: "Deny" }
   }

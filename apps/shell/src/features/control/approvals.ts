@@ -8,6 +8,7 @@ import {
 } from "@ferrune/control"
 import type { Desktop, HostWindow } from "@ferrune/engine"
 import { Clock, Context, Deferred, Effect, Semaphore } from "effect"
+import type { MayRead } from "../driving/may-read.ts"
 
 const ASK_TIMEOUT_MS = 60_000
 /** Who has just refused may be on the way to Stop, which no question may hide then. */
@@ -57,8 +58,8 @@ An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allo
 /** Asks the user before an agent does what may cost money, secrets or work. */
 export const makeApprovals = ({ ask, window, readSites, extensionAt }: ApprovalsOptions) => {
   const grants = new Set<string>()
-  /** Frames of these sites stay unread: many pages hold one, which is not worth a question each time. */
-  const refusedFrames = new Set<string>()
+  /** These stay unread, also when a picture is tried again, or taken on several devices. */
+  const unread = new Set<string>()
 
   /** For each kind of question: frames of the same site wait for one answer, and nothing else does. */
   const turns = new Map<string, Semaphore.Semaphore>()
@@ -151,22 +152,23 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
     )
 
   const askToRead = Effect.fnUntraced(function* (question: Question) {
-    if (refusedFrames.has(question.kind)) return false
+    if (unread.has(question.kind)) return false
     const mayNow = yield* Effect.match(approve(question), { onSuccess: () => true, onFailure: () => false })
-    if (!mayNow) refusedFrames.add(question.kind)
+    if (!mayNow) unread.add(question.kind)
     return mayNow
   })
 
-  const mayRead = Effect.fnUntraced(function* (url: string) {
+  const mayRead: MayRead = Effect.fnUntraced(function* (url, asks = true) {
     const question = yield* questionAt(url)
-    return question === undefined || (yield* isAllowed(question)) || (yield* inTurn(question)(askToRead(question)))
+    if (question === undefined || (yield* isAllowed(question))) return true
+    return asks && (yield* inTurn(question)(askToRead(question)))
   })
 
   const guardExtension = (id: string | undefined) => approveAny(extensionQuestion(id))
 
   const forgetGrants = () => {
     grants.clear()
-    refusedFrames.clear()
+    unread.clear()
     Deferred.doneUnsafe(stop, Effect.void)
     stop = Deferred.makeUnsafe()
   }

@@ -18,12 +18,17 @@ const frameWith = (address: string, side: number, isMain = false) => {
       return new Function("inside", `with (inside) return ${code}`)(inside) as unknown
     })
   let [url, document] = [address, {}]
+  const resize = (to: number) => {
+    Object.assign(inside, { innerWidth: to, innerHeight: to })
+    inside.dispatchEvent(new Event("resize"))
+  }
+  const veil = (isVeiled: boolean) => Effect.sync(() => resize(isVeiled ? 0 : side))
+  const known = { isMain, url: () => url, isDestroyed: () => false, document: () => document }
   return {
-    frame: { isMain, run, url: () => url, isDestroyed: () => false, document: () => document } as unknown as Frame,
-    resize: (to: number) => {
-      Object.assign(inside, { innerWidth: to, innerHeight: to })
-      inside.dispatchEvent(new Event("resize"))
-    },
+    frame: { ...known, run, veil } as unknown as Frame,
+    /** What a picture shows of it. */
+    seen: () => (inside.innerWidth > 1 ? url : "nothing"),
+    resize,
     show: (next: string) => {
       ;[url, document] = [next, {}]
     },
@@ -33,7 +38,7 @@ const frameWith = (address: string, side: number, isMain = false) => {
 type Shown = ReturnType<typeof frameWith> & { readonly tell: (event: PageEvent) => void }
 
 const whilePictured: ReadonlyArray<readonly [string, string, (shown: Shown) => void, string]> = [
-  ["a frame that only counts its visitors", BANK, () => {}, "a picture"],
+  ["a frame of a site that agents must ask for", BANK, () => {}, "nothing"],
   ["a frame that grows for a moment", BANK, ({ resize }) => [300, 1].forEach(resize), "refused"],
   [
     "a frame that another site comes to for a moment",
@@ -44,13 +49,13 @@ const whilePictured: ReadonlyArray<readonly [string, string, (shown: Shown) => v
     },
     "refused",
   ],
-  ["a frame that leaves a site", BANK, ({ show }) => show("https://example.com/"), "refused"],
+  ["a frame that leaves a site", BANK, ({ show }) => show("https://example.com/"), "https://example.com/"],
 ]
 
 test.each(whilePictured)("a picture with %s", async (_, address, change, expected) => {
   const events = Effect.runSync(Queue.unbounded<PageEvent>())
   const main = frameWith("https://example.com/", 800, true)
-  const inner = frameWith(address, 1)
+  const inner = frameWith(address, 300)
   const page = {
     url: () => "https://example.com/",
     frames: () => [main.frame, inner.frame],
@@ -59,7 +64,7 @@ test.each(whilePictured)("a picture with %s", async (_, address, change, expecte
   const take = Effect.promise(async () => {
     change({ ...inner, tell: (event) => void Queue.offerUnsafe(events, event) })
     await nextTurn()
-    return "a picture"
+    return inner.seen()
   })
   const guard = pictureGuard((url) => Effect.succeed(url !== BANK))
   expect(await Effect.runPromise(Effect.catch(guard(page, take), () => Effect.succeed("refused")))).toBe(expected)

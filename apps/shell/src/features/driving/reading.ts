@@ -52,10 +52,12 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     Effect.gen(function* () {
       const control = yield* tabs.controlOf(tab)
       const known = refsOf(control, frame)
-      const request = { op: "snapshot", known, base: control.nextRef, ref, urls } as const
+      const isHeld = ref === null && frame.parent !== null
+      const isClosed = isHeld && !(yield* mayRead(yield* frames.addressOf(tab, frame), false))
+      const request = { op: "snapshot", known, base: control.nextRef, ref, urls, isClosed } as const
       const { address, outline, from, next } = yield* frames.script(tab, frame, request, SnapshotResult)
       // Asked of the very document that was read: the frame may have gone from one to another meanwhile.
-      yield* guardReading(mayRead, address)
+      if (!isClosed) yield* guardReading(mayRead, address)
       handOut(control, from, next, frame)
       return yield* withFrames(tab, frame, treeOf(outline), urls)
     })

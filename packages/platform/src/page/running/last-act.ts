@@ -1,5 +1,4 @@
 import type { RequestGuard } from "@ferrune/engine"
-import type { PageFrame } from "../frames/frame-tree.ts"
 import type { PausedRequest } from "../navigation/interception.ts"
 import type { NativePage } from "../page.ts"
 
@@ -17,8 +16,6 @@ interface Leading {
 /** Documents and the main process round their times. */
 const ROUNDED_MS = 2
 const MAX_REMEMBERED = 50
-/** Frames that a page adds so soon after a press come of it. */
-const ANSWERS_WITHIN_MS = 1_000
 /** A page does at once what another one of its site tells it. */
 const TOLD_WITHIN_MS = 10_000
 
@@ -38,8 +35,6 @@ export class LastAct {
   readonly guards = new Set<RequestGuard>()
   #doing: Doing | undefined
   #leading: Leading | undefined
-  /** Those that were there when a program acted. What the page adds and loads later is its own. */
-  #frames = new WeakSet<PageFrame>()
   /** When a program's presses were on their way. */
   #presses: ReadonlyArray<{ readonly from: number; until: number }> = []
 
@@ -62,7 +57,7 @@ export class LastAct {
     return this.#doing !== undefined || this.#leading?.from !== undefined
   }
 
-  /** Frames that load because the page scrolls are its own. */
+  /** Who only scrolls or moves the pointer leads no other page. */
   byProgram(isPress = true): void {
     this.doing = this.guards
     if (isPress) this.#reach()
@@ -102,17 +97,9 @@ export class LastAct {
     return named !== undefined && hostOf(named) === hostOf(url) ? named : leader
   }
 
-  /** Whose doing it is when this frame goes to another document. A form is sent by whoever acted, wherever it goes. */
-  doingIn(frame: PageFrame, method = "GET"): Doing | undefined {
-    const { until = Number.NEGATIVE_INFINITY } = this.#presses.at(-1) ?? {}
-    const isAnswer = method === "POST" || Date.now() < until + ANSWERS_WITHIN_MS
-    return isAnswer || this.#frames.has(frame) ? this.doing : undefined
-  }
-
   #reach(): void {
     const { pages, url: from } = this.#page
     const now = performance.now()
-    this.#frames = new WeakSet(this.#page.frames)
     const doing = this.guards
     for (const { lastAct } of pages.ledFrom(this.#page))
       lastAct.#follow({ doing, from, until: Number.POSITIVE_INFINITY })
@@ -125,9 +112,7 @@ export class LastAct {
     this.#leading = leading
     // What a program loads counts as the user's for a moment.
     queueMicrotask(() => this.#page.guard())
-    if (leading === undefined) return
-    this.#frames = new WeakSet(this.#page.frames)
-    this.#listen()
+    if (leading !== undefined) this.#listen()
   }
 
   /** To the first key that the user presses from now on. */

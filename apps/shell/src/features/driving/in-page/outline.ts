@@ -126,3 +126,9 @@ export const read = (root: Element | null, urls: boolean): FlatOutline => {
   else if (whole !== null) walkBody(whole, 0, 0)
   return outline
 }
+
+export const readClosed = (): FlatOutline => {
+  outline = { lines: [], depths: [], kinds: [], frames: {} }
+  add(`document [ref=${elements.refOf(document.body)}] (closed until the user agrees: snapshot this ref to ask)`, 0)
+  return outline
+}

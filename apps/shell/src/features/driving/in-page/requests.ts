@@ -3,7 +3,7 @@ import * as elements from "./elements.ts"
 import { quote, squash, told, wholeText, windowOf } from "./elements.ts"
 import * as fields from "./fields.ts"
 import { describe } from "./names.ts"
-import { read } from "./outline.ts"
+import { read, readClosed } from "./outline.ts"
 import * as places from "./places.ts"
 
 const refuse = (reason: "StaleRef" | "NotActionable" | "Invalid", message: string): never => {
@@ -20,11 +20,11 @@ const elementOf = (ref: string): HTMLElement =>
 /** What a document without an address of its own can see belongs to the page that made it. */
 const address = (): string => (location.protocol === "about:" ? origin : location.href)
 
-const snapshot = ({ known, base, ref, urls }: Extract<PageRequest, { readonly op: "snapshot" }>): object => {
+const snapshot = ({ known, base, ref, urls, isClosed }: Extract<PageRequest, { readonly op: "snapshot" }>): object => {
   elements.forgetOthers(known, base)
   const root = ref === null ? null : elementOf(ref)
   const from = told.next
-  const outline = read(root, urls)
+  const outline = isClosed ? readClosed() : read(root, urls)
   return { ok: true, address: address(), outline, from, next: told.next }
 }
 

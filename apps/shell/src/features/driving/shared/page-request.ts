@@ -10,6 +10,8 @@ export type PageRequest =
       readonly base: number
       readonly ref: string | null
       readonly urls: boolean
+      /** Tells nothing but a ref for the whole document. */
+      readonly isClosed: boolean
     }
   | {
       readonly op: "throughFrame"
