@@ -175,7 +175,9 @@ test("an agent does a day's work in the background", async () => {
     await browser.send({ _tag: "RunAction", id: "ToggleSidebar" })
     await eventually(() => browser.run(inBar), bar)
   }
+  await agent.ask("tab_move", { tab, zone: "Pinned" })
   await agent.ask("tab_close", { tab })
+  expect((await browser.state()).tabs).toMatchObject([{ title: "Page /mine" }])
   const lastEntry = () => readFileSync(join(folder.path, "agent-log.ndjson"), "utf8").trim().split("\n").at(-1) ?? ""
   await vi.waitFor(() => expect(JSON.parse(lastEntry())).toMatchObject({ request: "tab_close", tab }), PATIENCE)
 })

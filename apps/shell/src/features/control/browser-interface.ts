@@ -91,11 +91,9 @@ const tabsFor = (browser: Around, { permissions }: Others) => {
     selectTabAt: tabs.selectAt,
     selectProfileAt: profiles.selectAt,
     heldByUser: tabs.heldByUser,
-    /** What the user pinned stays where it is, as when they close it. */
     close: (id: TabId) => {
       keepBefore([id])
-      if (tabs.keepsPlace(id)) tabs.closeAsking(id, false)
-      else tabs.close(id, false)
+      tabs.close(id, false)
     },
     closeGroup: (id: GroupId) => {
       keepBefore(tabs.groups.find((group) => group.id === id)?.tabs ?? [])
