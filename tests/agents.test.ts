@@ -422,6 +422,13 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   expect(voucher).toMatchObject({ dialog: "prompt: Code?" })
   await agent.ask("dialog", { tab, accept: false })
   const elsewhere = `http://127.0.0.2:${port}/statement`
+  for (const target of ["_self", "_blank"]) {
+    const link = `<a target=${target} style="position: fixed; inset: 0" href="${elsewhere}">Statement</a>`
+    await browser.runInPage(tab, `document.body.innerHTML = ${JSON.stringify(link)}; 1`)
+    const followed = agent.ask("click", { tab, ref: await refOf(tab, "Statement") })
+    expect(await questions.answer("Deny")).toContain(`From ${open("shop")}`)
+    await followed
+  }
   const led = agent.ask("tab_navigate", { tab, url: elsewhere })
   expect(await questions.answer("Deny")).toContain(`From ${elsewhere}`)
   await led

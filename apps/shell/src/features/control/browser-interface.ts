@@ -74,6 +74,11 @@ const tabsFor = (browser: Around, { permissions }: Others) => {
     /** The question whether to trust the certificate of that address. */
     trustQuestionFor: (url: string) => permissions.trustQuestionFor(url),
     hasTabs: () => tabs.all.size > 0,
+    /** The page that opened this one's tab. */
+    openerOf: (page: Page): Page | undefined => {
+      const tab = tabs.all.values().find(({ view }) => view?.page === page)
+      return tab?.opener && tabs.pageOf(tab.opener)
+    },
     /** Where the tab was that would be opened again. */
     closedUrl: () => profiles.shown.closed.at(-1)?.url ?? "",
     activePage: () => (profiles.shown.private ? undefined : tabs.activePage()),

@@ -36,6 +36,8 @@ export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storag
   const clients = new Set<number>()
   /** When each driven tab was last used. */
   const driven = new Map<TabId, number>()
+  /** Where pages stand that agents are leading elsewhere. */
+  const led = new Map<Page, string>()
   const log = join(userData, "agent-log.ndjson")
   const { guardSite } = approvals
 
@@ -227,14 +229,24 @@ export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storag
     )
 
   /** A page with a dialog open goes nowhere until that is answered. */
-  const load = (tab: TabId, url: string, timeoutMs: number) =>
-    act(
-      tab,
-      timeoutMs,
-      Effect.flatMap(leaving(tab), (page) =>
-        Effect.timeoutOption(Effect.raceFirst(page.loadAndWait(url), driver.untilDialog(tab)), timeoutMs),
-      ),
+  const load = Effect.fnUntraced(function* (tab: TabId, url: string, timeoutMs: number) {
+    const page = yield* tabContents(tab)
+    const loading = Effect.suspend(() => {
+      led.set(page, page.url())
+      return Effect.raceFirst(page.loadAndWait(url), driver.untilDialog(tab))
+    })
+    const acted = act(tab, timeoutMs, Effect.andThen(leaving(tab), Effect.timeoutOption(loading, timeoutMs)))
+    return yield* Effect.ensuring(
+      acted,
+      Effect.sync(() => led.delete(page)),
     )
+  })
+
+  /** The address of the page that started a download, or the file's own where an agent leads the page there itself. */
+  const starterOf = (page: Page, url: string): string => {
+    const starters = led.get(page) === page.url() ? [] : [page.url(), browser.openerOf(page)?.url()]
+    return starters.find((address) => address && address !== "about:blank") ?? url
+  }
 
   const release = (tab: TabId) =>
     Effect.gen(function* () {
@@ -271,6 +283,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storag
     act,
     leaving,
     load,
+    starterOf,
     release,
     releaseAll,
     releaseIdle,

@@ -126,9 +126,7 @@ export const serveControl = Effect.gen(function* () {
   })
 
   browser.onDownload((page, url) => {
-    // The page that is shown has no say in what another site sends.
-    const isForeign = url.startsWith("http") && URL.parse(url)?.origin !== URL.parse(page.url())?.origin
-    const detail = `From ${shownAddress(isForeign ? url : page.url() || url)}`
+    const detail = `From ${shownAddress(road.starterOf(page, url))}`
     const question = { kind: "download", message: "Let an agent download a file?", detail }
     const questions = Effect.andThen(approvals.guardSite(url), approvals.approve(question))
     return Effect.match(questions, { onSuccess: () => true, onFailure: () => false })
