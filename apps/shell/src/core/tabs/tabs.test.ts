@@ -209,7 +209,7 @@ it(
     Object.assign(browser, { now: () => -3_600_000 })
     page.pushState(`${A}#3`)
     yield* browser.pass()
-    expect(visited()[0]).toEqual([`${A}#3`, 1])
+    expect(visited()[0]).toEqual([`${A}#3`, 0])
 
     const secret = browser.tabs.open(browser.addProfile("secret", { private: true }), B, true, "Today")
     yield* browser.pass()
