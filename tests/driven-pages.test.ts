@@ -306,15 +306,26 @@ test("a picture of the whole page shows all of it, and leaves the page as it was
   await eventually(places, before)
 })
 
-/** A long green page in a hidden window of its own, and what pictures it. */
+/** A long green page with a frame of another site, in a hidden window of its own, and what an agent does there. */
 const openHidden = async () => {
   const window = windows.createWindow(FILL)
   const unseen = pages.create("persist:test")
   unseen.view.setBounds(FILL)
   window.addView(unseen.view)
-  await unseen.load(withBody('<body style="margin:0;background:lime"><div style="height:3000px"></div>'))
+  const inner = withBody("<button onclick='textContent = `Pressed`'>Press</button>", "/page", "localhost")
+  const frame = `<iframe src="${inner}"></iframe>`
+  const load = () =>
+    unseen.load(withBody(`<body style="margin:0;background:lime"><div style="height:3000px">${frame}</div>`))
+  await load()
   const driven = pageOf(unseen)
-  const { screenshot } = makePages({ pageOf: () => driven, runFork: (task) => Effect.runFork(task) })
+  const { screenshot, snapshot, click } = makePages({ pageOf: () => driven, runFork: (task) => Effect.runFork(task) })
+  const expectClick = async () => {
+    await load()
+    const look = async () => JSON.stringify(await ask(snapshot(tab, WHOLE)))
+    const ref = /Press.{0,9}ref=(e\d+)/.exec(await look())?.[1] ?? "none"
+    expect(await ask(click(tab, ref, "left", 1))).toBeUndefined()
+    await eventually(async () => (await look()).includes("Pressed"), true)
+  }
   const expectPicture = async (fullPage: boolean) => {
     const answer = await ask(screenshot(tab, fullPage, null))
     expect(answer).toHaveProperty("image")
@@ -323,13 +334,13 @@ const openHidden = async () => {
     const corner = data.subarray(-3 * info.width).subarray(0, 3)
     expect([info.height, corner.toString("hex")]).toEqual([fullPage ? 3000 : FILL.height, "00ff00"])
   }
-  return { window, expectPicture }
+  return { window, expectClick, expectPicture }
 }
 
 test.each(["was never shown", "is minimised"])(
-  "a page is pictured time and again in a window that %s",
+  "a page is pictured time and again, and clicked in a new frame of another site, in a window that %s",
   async (state) => {
-    const { window, expectPicture } = await openHidden()
+    const { window, expectClick, expectPicture } = await openHidden()
     if (state === "is minimised") {
       window.show()
       await eventually(() => window.hasFocus, true)
@@ -337,6 +348,7 @@ test.each(["was never shown", "is minimised"])(
       await eventually(() => window.isMinimized, true)
     }
     for (const fullPage of [false, true, true, false]) await expectPicture(fullPage)
+    for (const _ of "123") await expectClick()
     expect(window.isOnScreen).toBe(false)
     window.close()
   },

@@ -108,6 +108,7 @@ const grow = async ({ width, height }: { width: number; height: number }): Promi
 
 export const functions = register({
   "window.grow": grow,
+  "window.painted": () => within(painted()),
   "window.checkFocus": checkFocus,
   "window.isLeaving": () => performance.now() < askedAt + ASKED_WITHIN_MS,
   "window.open": ({ title, ...limits }: { width: number; height: number; title?: string }) => {

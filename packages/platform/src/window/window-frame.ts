@@ -63,7 +63,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   #wanted: Bounds | undefined
   #reading: WindowReading | undefined
   #check: NodeJS.Timeout | undefined
-  #reasonsToDraw = 0
+  #isKeptDrawing = false
 
   private constructor({ devtools, manifestId }: Chromium, host: HostDocument, windowId: number, bounds: Bounds) {
     super()
@@ -112,19 +112,23 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   /** Ends the pretence that kept a hidden window drawing. */
   reveal(): void {
     this.setState("normal")
-    setTimeout(() => this.#reasonsToDraw === 0 && this.#pretendFocus(false), APPEARS_WITHIN_MS)
+    this.#rest()
   }
 
   /**
    * Out of sight, documents draw when Chromium believes them to be focused, and it puts together what they drew when that is
    * recorded. Afterwards a window that was never shown rests like a minimised one.
    */
-  keepDrawing(): () => void {
-    if (this.#reasonsToDraw++ === 0) {
+  keepDrawing(isKept: boolean): void {
+    if (isKept === this.#isKeptDrawing) return
+    this.#isKeptDrawing = isKept
+    if (isKept) {
       this.#pretendFocus(true)
       this.#tell("Page.startScreencast", RECORDING)
+    } else {
+      this.#tell("Page.stopScreencast")
+      this.#rest()
     }
-    return () => this.#rest()
   }
 
   focus(): void {
@@ -181,10 +185,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   }
 
   #rest(): void {
-    this.#reasonsToDraw--
-    if (this.#reasonsToDraw > 0) return
-    this.#tell("Page.stopScreencast")
-    this.#pretendFocus(false)
+    setTimeout(() => this.#isKeptDrawing || this.#pretendFocus(false), APPEARS_WITHIN_MS)
   }
 
   #pretendFocus(enabled: boolean): void {

@@ -79,6 +79,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #isClosing = false
   #mayGo = false
   #isOutOfSight = false
+  #reasonsToDraw = 0
 
   constructor(windows: Windows, options: NativeWindowOptions) {
     super()
@@ -190,6 +191,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   showInactive(): void {
     if (this.isDestroyed || (this.isVisible && !this.isMinimized)) return
     this.isVisible = true
+    this.#checkDrawing()
     this.checkFocus()
     const wasKeptHidden = this.#isKeptHidden
     if (!wasKeptHidden && this.#state !== "minimized") return
@@ -210,7 +212,12 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   /** Has the window draw, also out of sight, until the answer is called. */
   keepDrawing(): () => void {
-    return this.#frame?.keepDrawing() ?? (() => {})
+    const change = (by: 1 | -1) => {
+      this.#reasonsToDraw += by
+      this.#checkDrawing()
+    }
+    change(1)
+    return () => change(-1)
   }
 
   keepNotice(text: string | null): void {
@@ -218,7 +225,9 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   minimize(): void {
-    if (!this.isFullScreen) this.#frame?.setState("minimized")
+    if (this.isFullScreen) return
+    this.#isAppearing = false
+    this.#frame?.setState("minimized")
   }
 
   setMaximized(maximized: boolean): void {
@@ -362,6 +371,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
       this.#restored = this.#bounds
     }
     this.#enter(state)
+    this.#checkDrawing()
     this.#hide(isHidden)
     this.#isDocumentFocused = isFocused
     this.checkFocus()
@@ -384,6 +394,11 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (state === "fullscreen") this.emit("enteredFullScreen", undefined)
     if (state === "maximized") this.emit("maximized", undefined)
     if (state === "minimized" && this.isVisible) this.emit("minimized", undefined)
+  }
+
+  /** On the screen Chromium draws by itself, and who has the keyboard must be true. */
+  #checkDrawing(): void {
+    this.#frame?.keepDrawing(this.#reasonsToDraw > 0 && !this.isOnScreen)
   }
 
   #hide(isHidden: boolean): void {

@@ -37,6 +37,7 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
   readonly #devtools: () => DevTools
   readonly #connection: PageConnection
   #held: Array<() => void> = []
+  #rest: (() => void) | undefined
 
   constructor(page: NativePage, devtools: () => DevTools) {
     super()
@@ -44,6 +45,8 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     this.#devtools = devtools
     this.#connection = new PageConnection({
       taken: (session) => {
+        // What isn't drawn hardly moves on, and its frames of other sites get no mouse.
+        this.#rest ??= page.pages.windowOf(page)?.keepDrawing()
         page.dialogs.drive((dialog) => {
           const method = dialog ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"
           this.emit("message", { method, params: { type: dialog?.kind, message: dialog?.message } })
@@ -52,6 +55,8 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
         this.#listen(session)
       },
       lost: () => {
+        this.#rest?.()
+        this.#rest = undefined
         void this.#holdChoosers(false)
         page.dialogs.drive(undefined)
         tellStanding(page, page.frames)

@@ -15,18 +15,10 @@ const revealed = new WeakMap<ControlledFrame, number>()
 
 /** Has the page drawn for as long as the work lasts, also while it or its window is hidden. The user sees nothing of it. */
 export const whileDrawn = async <Result>(page: NativePage, work: () => Promise<Result>): Promise<Result> => {
-  const window = page.pages.windowOf(page)
-  let rest: (() => void) | undefined
-  const draw = () => {
-    rest ??= window?.keepDrawing()
-  }
-  // Chromium would finish a picture under way only with the next one.
-  const stop = window?.on("minimized", draw)
-  if (!window?.isOnScreen) draw()
+  const rest = page.pages.windowOf(page)?.keepDrawing()
   try {
     return await whileRevealed(page, work)
   } finally {
-    stop?.()
     rest?.()
   }
 }

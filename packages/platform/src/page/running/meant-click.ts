@@ -17,7 +17,8 @@ export const clickWithin = async (
   const others = all.filter(({ session }) => !sessions.has(session))
   const tell = (isRefusing: boolean) =>
     Promise.all(others.map((other) => frame?.tree.ask(other, "refuseClicks", isRefusing, TOLD_WITHIN_MS)))
-  await tell(true)
+  // Chromium leads the mouse past a frame that the window hasn't drawn yet.
+  await Promise.all([tell(true), frame?.host.call("window.painted")])
   try {
     return await send()
   } finally {
