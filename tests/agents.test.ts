@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, wri
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, ProfileId, TabId } from "@ferrune/protocol"
 import sharp from "sharp"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
@@ -845,6 +846,30 @@ test("a page in the background can't fill the screen, and prints once the user t
   expect(await agent.ask("wait", { tab, ms: 500 })).toMatchObject({ title: "Bill" })
   await agent.ask("tab_select", { tab })
   await browser.until("the printing page", ({ tabs }) => tabs.some(({ title }) => title === "On paper"))
+})
+
+test("what an agent brings to the front waits until the user has typed their sentence", async () => {
+  const { tab: other } = await openTab(open("diary"))
+  await browser.send({ _tag: "OpenTab", input: open("diary") })
+  const { activeTabId: mine } = await browser.until("the diary", ({ tabs }) => tabs[0]?.title === "Diary")
+  const text = () => browser.runInPage(mine as TabId, "document.querySelector('textarea').value")
+  for (const [request, wish] of [
+    ["tab_open", { url: open("diary") }],
+    ["tab_select", { tab: other }],
+    ["action_run", { id: "NextTab" }],
+  ] as const) {
+    await turnTo(mine as string)
+    await vi.waitFor(async () => {
+      await user.click(900, 300)
+      await user.type("!")
+      expect(await text()).toMatch(/!$/)
+    }, PAUSING)
+    const brought = agent.ask(request, wish)
+    const typed = await user.typeWhile(wait(1_500))
+    await brought
+    expect(await text()).toContain(`!${typed}`)
+    expect((await browser.state()).activeTabId).not.toBe(mine)
+  }
 })
 
 test("the user types on while an agent works, and Stop ends whatever it does", async () => {

@@ -57,6 +57,8 @@ export interface HostWindow {
    * clicks.
    */
   readonly keepNotice?: (text: string | null) => void
+  /** Settles once the user has typed nothing there for a second. */
+  readonly whenKeysRest?: () => Promise<void>
   readonly minimize: () => void
   readonly toggleMaximized: () => void
   /** null removes it, "Indeterminate" shows a busy bar, a fraction from 0 to 1 that share. */

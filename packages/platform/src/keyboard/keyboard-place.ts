@@ -39,6 +39,9 @@ const find = async ({ session }: HostDocument): Promise<Found> => {
   return found ?? {}
 }
 
+/** Milliseconds since the user typed something; none where nobody heard. */
+export const restOf = async (host: HostDocument): Promise<number | undefined> => (await find(host)).since
+
 /** What has the keyboard, once the user pauses, as most do between words. A hasty caller only lets text be composed. */
 export const whenPausing = async (host: HostDocument, isHasty: boolean): Promise<Place | undefined> => {
   for (const start = performance.now(); ; ) {

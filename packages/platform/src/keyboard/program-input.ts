@@ -7,7 +7,7 @@ import type { NativePage } from "../page/page.ts"
 import type { Loan as LoanOf } from "../shared/keyboard/kept-keys.ts"
 import { type Press, sendMark } from "./given-keys.ts"
 import { keyboardOf } from "./keyboard.ts"
-import { frameAt, type Place, shownAt, whenMoved, whenPausing } from "./keyboard-place.ts"
+import { frameAt, type Place, restOf, shownAt, whenMoved, whenPausing } from "./keyboard-place.ts"
 
 /**
  * Input that a program sends to a page while its user is somewhere else in the window. Chromium gives the keyboard to the
@@ -23,6 +23,8 @@ const RETRY_MS = 50
 /** A page that has no time to answer has heard no keys either. */
 const LETS_GO_WITHIN_MS = 100
 const GOES_ON_WITHIN_MS = 100
+/** By then a sentence has mostly ended. */
+const RESTS_MS = 1_000
 /** A program lets go of a key at once. */
 const COMES_UP_WITHIN_MS = 50
 
@@ -36,6 +38,14 @@ const inTurn = <Result>(host: HostDocument, work: () => Promise<Result>): Promis
     result.catch(() => {}),
   )
   return result
+}
+
+/** For what a program brings before the user: it would get the rest of their sentence. */
+export const whenKeysRest = async (host: HostDocument): Promise<void> => {
+  for (let missing = 0; ; await wait(missing)) {
+    missing = RESTS_MS - ((await inTurn(host, () => restOf(host))) ?? RESTS_MS)
+    if (missing <= 0) return
+  }
 }
 
 /** Who takes part in a loan. */

@@ -1,5 +1,5 @@
 import type { HostWindow, WindowEvent } from "@ferrune/engine"
-import type { NativeWindow } from "@ferrune/platform"
+import { type NativeWindow, whenKeysRest } from "@ferrune/platform"
 import { Effect, Queue, Stream } from "effect"
 import { views, windows } from "./natives.ts"
 
@@ -57,6 +57,9 @@ export const hostWindowOf = (window: NativeWindow): HostWindow => {
     translucency: () => "Unsupported",
     keepDrawing: () => window.keepDrawing(),
     keepNotice: (text) => window.keepNotice(text),
+    whenKeysRest: async () => {
+      if (window.host) await whenKeysRest(window.host)
+    },
     minimize: () => window.minimize(),
     toggleMaximized: () => window.setMaximized(!window.isMaximized),
     setProgress: (progress) => window.setProgress(progress),

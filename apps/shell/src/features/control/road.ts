@@ -292,6 +292,8 @@ export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storag
       if (clients.delete(client)) publishAgents()
     },
     leaveAll: () => clients.clear(),
+    /** Before anything comes before the user. Much may have changed by then. */
+    whenKeysRest: Effect.promise(async () => browser.window.whenKeysRest?.()),
     outsidePrivate: Effect.suspend(() =>
       browser.privateOnScreen()
         ? Effect.fail(fail("NotAvailable", "A Private profile is on screen, which agents cannot use"))

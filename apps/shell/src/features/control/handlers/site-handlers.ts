@@ -99,6 +99,7 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
       yield* road.enterBrowser(client, "extension_popup")
       yield* road.outsidePrivate
       yield* approvals.guardExtension(id)
+      yield* road.whenKeysRest
       yield* road.outsidePrivate
       const popup = yield* popups.open(id)
       yield* road.drive(popup.tab)

@@ -47,6 +47,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
       yield* road.enterBrowser(client, "tab_open")
       yield* road.outsidePrivate
       const url = yield* road.allowedUrl(payload.url)
+      if (payload.background !== true) yield* road.whenKeysRest
       if (payload.group !== undefined) yield* hasGroup(payload.group)
       yield* road.outsidePrivate
       return yield* open(payload, url, client)
@@ -54,6 +55,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
 
     tab_select: Effect.fnUntraced(function* (payload, client) {
       const tab = yield* road.enter(client, "tab_select", payload.tab)
+      yield* road.whenKeysRest
       browser.select(tab)
       return yield* driver.status(tab, driver.navigations(tab))
     }),
@@ -134,6 +136,7 @@ export const tabHandlers = ({ browser, driver, popups, road }: Means) => {
 
     action_run: Effect.fnUntraced(function* ({ id }, client) {
       yield* road.enterBrowser(client, "action_run")
+      yield* road.whenKeysRest
       yield* road.outsidePrivate
       yield* road.guardAction(id)
       yield* road.outsidePrivate
