@@ -17,9 +17,10 @@ export const clickWithin = async (
   const others = all.filter(({ session }) => !sessions.has(session))
   const tell = (isRefusing: boolean) =>
     Promise.all(others.map((other) => frame?.tree.ask(other, "refuseClicks", isRefusing, TOLD_WITHIN_MS)))
-  // Chromium leads the mouse past a frame that the window hasn't drawn yet.
-  await Promise.all([tell(true), frame?.host.call("window.painted")])
+  await tell(true)
   try {
+    // Chromium leads the mouse past a frame that the window hasn't drawn yet.
+    await frame?.host.call("window.painted")
     return await send()
   } finally {
     void tell(false)
