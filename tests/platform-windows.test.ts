@@ -526,7 +526,7 @@ test("a window that closes while pages are being made in it takes nothing else a
   for (const delay of [0, 5, 10, 20, 40, 80]) {
     const { window } = await openWindow()
     for (const frame of ["one", "two"])
-      window.host?.call("pages.create", { frame, partition: frame + delay }).catch(() => {})
+      window.host?.call("pages.create", { frame, partition: frame + delay, blank: "about:blank" }).catch(() => {})
     await wait(delay)
     window.host?.tell("pages.remove", { frame: "two" })
     window.close()
@@ -543,7 +543,9 @@ test("a window that closes while Chromium looks for the storage of its pages tak
   for (let sent = 0; sent < 6_000; sent++)
     devtools.browser.send("PWA.getOsAppState", { manifestId }, { timeout: 0 }).catch(() => {})
   for (const [nth, { window }] of opened.entries()) {
-    window.host?.call("pages.create", { frame: `late${nth}`, partition: `late${nth}` }).catch(() => {})
+    window.host
+      ?.call("pages.create", { frame: `late${nth}`, partition: `late${nth}`, blank: "about:blank" })
+      .catch(() => {})
     await wait(100)
     window.close()
   }
@@ -554,7 +556,7 @@ test("a window that closes while Chromium looks for the storage of its pages tak
 
 test("a window that closes doesn't wait for the pages that are being made in it", async () => {
   const { window } = await openWindow()
-  const make = (frame: string) => window.host?.call("pages.create", { frame, partition: frame })
+  const make = (frame: string) => window.host?.call("pages.create", { frame, partition: frame, blank: "about:blank" })
   const isGivenUp = expect(make("one")).rejects.toThrow("given up")
   const isClosed = expect(make("two")).rejects.toThrow("closed")
   window.host?.tell("pages.remove", { frame: "one" })

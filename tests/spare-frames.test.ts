@@ -6,6 +6,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import { DevToolsError, processIdOf } from "@ferrune/platform"
 import { expect, test, vi } from "vitest"
 import { ControlledFrame } from "../packages/platform/src/page/frames/controlled-frame.ts"
+import { HiddenFrame } from "../packages/platform/src/session/hidden-frame.ts"
 import { at, chromium, FILL, open, page, pages, requests, run, stagePages, windows, withBody } from "./page-stage.ts"
 import { eventually, PATIENCE, PAUSING } from "./patience.ts"
 
@@ -13,6 +14,9 @@ stagePages()
 
 const framesThere = async () =>
   (await chromium.devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })).targetInfos
+
+/** Whether a frame that isn't a spare one shows no page yet. */
+const isBeginning = ({ url }: { readonly url: string }) => /^https?:\/\/[\da-f-]{36}\./.test(url)
 
 /** Opens a page once a spare frame waits; gives the process that the frame had before, and the page's. */
 const openInSpare = async (host: string) => {
@@ -94,6 +98,27 @@ test("a partition's first page opens also where its host has no subdomains", asy
   }
 })
 
+test("a link of another site leads to the passage that it names, whatever else the partition shows", async () => {
+  const partition = "persist:passages"
+  const article = `${withBody(`<div style="height: 5000px"></div>Here it is`, "/article", "article.localhost")}#:~:text=Here`
+  const readers = await Promise.all(
+    ["one", "two"].map(async (site) => {
+      const reader = pages.create(partition)
+      reader.view.setBounds(FILL)
+      windows.all[0]?.addView(reader.view)
+      await reader.load(at("/page", `${site}.localhost`))
+      return reader
+    }),
+  )
+  const hidden = await HiddenFrame.open(pages, windows.all[0]!.host!, partition)
+  for (const reader of readers) {
+    await run(`location.href = "${article}"`, reader)
+    await eventually(() => run("location.pathname + (scrollY > 1000)", reader), "/articletrue")
+    reader.close()
+  }
+  hidden.close()
+})
+
 /** Gives how many more frames there are while a page loads, and soon after it. */
 const framesMadeBy = async (partition: string) => {
   const slow = pages.create(partition)
@@ -121,7 +146,7 @@ test("frames that are given up while they are made leave their window alone", as
   const host = windows.all[0]?.host
   for (let delay = 0; delay < 400; delay += 25) {
     const frame = randomUUID()
-    const args = { frame, partition: "persist:test" }
+    const args = { frame, partition: "persist:test", blank: "about:blank" }
     void host?.call("pages.create", args).catch(() => {})
     await wait(delay)
     host?.tell("pages.abandon", { frame })
@@ -143,7 +168,7 @@ test("a page whose frame crashes while it is made gets another at once", async (
   const attaching = vi.spyOn(devtools, "attach").mockImplementation(async (targetId) => {
     const { targetInfo } = await devtools.browser.send("Target.getTargetInfo", { targetId })
     const session = await attach(targetId)
-    if (hasCrashed || !targetInfo.url.startsWith("about:blank#")) return session
+    if (hasCrashed || !isBeginning(targetInfo)) return session
     hasCrashed = true
     await session.send("Page.crash", {}, { timeout: 1_000 }).catch(() => {})
     return session
@@ -183,7 +208,7 @@ test("pages that close before they have a frame keep no other one waiting", asyn
   // Three are made at a time.
   expect(creating.mock.calls.length).toBeLessThanOrEqual(4)
   creating.mockRestore()
-  const blank = async () => (await framesThere()).filter(({ url }) => url.startsWith("about:blank#"))
+  const blank = async () => (await framesThere()).filter(isBeginning)
   await eventually(async () => (await blank()).map(({ targetId }) => targetId), [last.frame?.targetId])
 })
 
@@ -193,7 +218,7 @@ test("a page whose frame took too long gets another, and the first one goes", as
   let slow: string | undefined
   const attaching = vi.spyOn(devtools, "attach").mockImplementation(async (targetId) => {
     const { targetInfo } = await devtools.browser.send("Target.getTargetInfo", { targetId })
-    if (slow !== undefined || !targetInfo.url.startsWith("about:blank#")) return attach(targetId)
+    if (slow !== undefined || !isBeginning(targetInfo)) return attach(targetId)
     slow = targetId
     throw new DevToolsError("Target.attachToTarget", "TimedOut", "No answer")
   })

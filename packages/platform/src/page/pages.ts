@@ -86,7 +86,9 @@ export class Pages extends Emitter<PagesEvents> {
   readonly #groups = new WindowGroups()
   readonly developerTools = new DeveloperTools(() => this.devtools)
   readonly #hangs = new HangWatch(() => this.all)
-  readonly #blanks = new BlankDocuments()
+  readonly blanks = new BlankDocuments(
+    (partition) => this.all.find((page) => page.partition === partition)?.navigation.present ?? "",
+  )
   readonly #fileDrags = new FileDrags()
   readonly #byFrame = new Map<string, NativePage>()
   readonly #byTarget = new Map<string, NativePage>()
@@ -126,7 +128,7 @@ export class Pages extends Emitter<PagesEvents> {
     }
     this.interception.onResponse = (response) => this.#groups.answered(response)
     this.interception.add(({ url }) => (url === DENIED_URL ? { _tag: "Deny" } : undefined))
-    this.interception.add((request) => this.#blanks.decide(request))
+    this.interception.add((request) => this.blanks.decide(request))
     this.interception.add((request) => this.#byTarget.get(request.frameId)?.decide(request))
     this.interception.add((request) => this.#decideOther(request))
     this.interception.add((request) => this.extensionPages.decide(request, () => this.#byTarget.has(request.frameId)))
@@ -163,9 +165,7 @@ export class Pages extends Emitter<PagesEvents> {
       this.#listen(host)
       // A window that another page opened keeps that page waiting.
       const opened = await this.popups.frameFor(page, host)
-      // Frames after the first begin in its process, and wait for none.
-      const isFirst = this.all.every((other) => other.partition !== partition)
-      const destination = isFirst ? page.navigation.destination : undefined
+      const destination = this.popups.leaderOf(page)?.url ?? page.navigation.destination
       const loaded = staysAlone ? undefined : page.whenLoaded()
       const wish = { destination, needed }
       const make = async () => this.popups.standIn(page, await this.#spares.take(host, partition, wish, loaded))
@@ -278,7 +278,7 @@ export class Pages extends Emitter<PagesEvents> {
       devtools,
       whenFirstLoaded: () => this.#windows.whenFirstLoaded(),
       targets,
-      blanks: this.#blanks,
+      blanks: this.blanks,
       scripts: this.scripts,
       prepareTarget: (session, partition, isTop, isAtSite) => {
         if (isTop) this.preparePartition?.(partition, session).catch(() => {})

@@ -1,13 +1,12 @@
 import { randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
-import type { DevTools, DevToolsSession } from "../devtools.ts"
+import type { DevToolsSession } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
+import type { Pages } from "../page/pages.ts"
 import type { TimedKinds } from "../shared/host-requests.ts"
 
-/** Answered by the application, in every partition. */
-export const STRANGER_URL = `https://${randomUUID()}.invalid/`
-
-const STANDS_WITHIN_MS = 10_000
+const BLANK_URL = "about:blank"
+const LEAVES_WITHIN_MS = 10_000
 const PAUSE_MS = 10
 
 interface Asked {
@@ -16,14 +15,14 @@ interface Asked {
   readonly permission?: string
 }
 
-/** A blank frame of a partition that no view shows. The partition's cookies, storage and requests are had through it. */
+/** An empty frame of a partition that no view shows. The partition's cookies, storage and requests are had through it. */
 export class HiddenFrame {
   readonly targetId: string
   readonly session: DevToolsSession
   readonly #host: HostDocument
   readonly #name: string
   readonly #stopAnswering: () => void
-  #standing: Promise<unknown> | undefined
+  #leaving: Promise<unknown> | undefined
 
   private constructor(host: HostDocument, name: string, targetId: string, session: DevToolsSession) {
     this.#host = host
@@ -39,12 +38,13 @@ export class HiddenFrame {
     this.#stopAnswering = () => stops.forEach((stop) => stop())
   }
 
-  static async open(devtools: DevTools, host: HostDocument, partition: string): Promise<HiddenFrame> {
+  static async open({ devtools, blanks }: Pages, host: HostDocument, partition: string): Promise<HiddenFrame> {
     const name = randomUUID()
-    await host.call("pages.create", { frame: name, partition })
+    const { start, blank } = blanks.beginningFor(name, partition)
+    await host.call("pages.create", { frame: name, partition, blank: start })
     await host.call("pages.hearRequests", { frame: name })
     const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
-    const target = targetInfos.find(({ url }) => url.endsWith(`#${name}`))
+    const target = targetInfos.find(({ url }) => url === blank)
     if (target === undefined) throw new Error("A hidden frame did not open")
     return new HiddenFrame(host, name, target.targetId, await devtools.attach(target.targetId))
   }
@@ -53,22 +53,22 @@ export class HiddenFrame {
     return this.session.isClosed
   }
 
-  /** Stands at a site of the internet that no other has to do with. A blank document may reach this machine. */
-  async asStranger(): Promise<this> {
-    this.#standing ??= this.#leaveBlank()
-    await this.#standing
+  /** Shows a document that may reach this machine, as the one that it begins with may not. */
+  async asBlank(): Promise<this> {
+    this.#leaving ??= this.#leaveSite()
+    await this.#leaving
     return this
   }
 
-  async #leaveBlank(): Promise<void> {
-    await this.session.send("Page.navigate", { url: STRANGER_URL })
-    // The answer comes before the frame has left its blank document.
-    for (let waited = 0; waited < STANDS_WITHIN_MS; waited += PAUSE_MS) {
+  async #leaveSite(): Promise<void> {
+    await this.session.send("Page.navigate", { url: BLANK_URL })
+    // The answer comes before the frame has left its first document.
+    for (let waited = 0; waited < LEAVES_WITHIN_MS; waited += PAUSE_MS) {
       const { frameTree } = await this.session.send("Page.getFrameTree")
-      if (frameTree.frame.url === STRANGER_URL) return
+      if (frameTree.frame.url === BLANK_URL) return
       await wait(PAUSE_MS)
     }
-    throw new Error("A hidden frame stays blank")
+    throw new Error("A hidden frame stays at its site")
   }
 
   clear(partition: string, kinds: TimedKinds, since: number): Promise<void> {

@@ -182,15 +182,14 @@ export class NativeSession {
     signal?.throwIfAborted()
     // Pages of extensions may show what lies on this machine or the local network, and so may a blank document.
     const answer = forPage.startsWith("chrome-extension:")
-      ? this.#frames.borrow((frame) => requestAsStranger(frame, url, options))
+      ? this.#frames.borrow(async (frame) => requestAsStranger(await frame.asBlank(), url, options))
       : this.#fetchFor(originOf(forPage), url, options)
     return untilAborted(answer, signal)
   }
 
   /** A page gets what is on its own site as its user does, and everything else as a stranger. */
   async #fetchFor(site: string, url: string, options: SessionFetchOptions, redirects = 0): Promise<WebAnswer> {
-    if (originOf(url) !== site)
-      return this.#frames.share(async (frame) => requestAsStranger(await frame.asStranger(), url, options))
+    if (originOf(url) !== site) return this.#frames.share((frame) => requestAsStranger(frame, url, options))
     try {
       const request = { ...options, redirect: "error" } as const
       return await this.#frames.borrow(({ session }) => new FrameRequest(session, url, request).run())

@@ -1,14 +1,13 @@
 import type { DownloadRequest } from "@ferrune/engine"
 import { openWithSystem } from "../desktop/opener.ts"
 import type { HostDocument } from "../host/host-document.ts"
-import { emptyDocument } from "../page/navigation/interception.ts"
 import type { NativePage } from "../page/page.ts"
 import type { Pages } from "../page/pages.ts"
 import type { Windows } from "../window/windows.ts"
 import { Certificates } from "./certificates.ts"
 import { type DownloadOrigin, Downloads } from "./downloads.ts"
 import { grantFreePermissions } from "./free-permissions.ts"
-import { HiddenFrame, STRANGER_URL } from "./hidden-frame.ts"
+import { HiddenFrame } from "./hidden-frame.ts"
 import { type OwnQuestion, PageQuestions } from "./page-questions.ts"
 import { NativeSession, returnCookies } from "./session.ts"
 
@@ -57,7 +56,6 @@ export class Sessions {
       returned.catch(() => this.#visited.delete(partition))
       return returned
     }
-    pages.interception.add(({ url }) => (url === STRANGER_URL ? emptyDocument() : undefined))
     // Over a restart Chromium keeps such cookies for its first partition alone.
     windows.beforeLast.push(() => this.#keepCookies())
   }
@@ -67,7 +65,7 @@ export class Sessions {
     if (known) return known
     const session: NativeSession = new NativeSession(
       partition,
-      async () => HiddenFrame.open(this.#windows.chromium.devtools, await this.#host(), partition),
+      async () => HiddenFrame.open(this.#pages, await this.#host(), partition),
       (frame, request) => this.#whenDownloading(session, frame, request),
       () => {
         this.#windows.chromium.keepsDevices = false

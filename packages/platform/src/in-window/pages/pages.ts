@@ -223,8 +223,8 @@ export const leave = (): ReadonlyArray<string> => {
 interface NewFrame {
   readonly frame: string
   readonly partition: string
-  /** The address of the document that it begins with. */
-  readonly blank?: string
+  /** Leads to the document that it begins with. */
+  readonly blank: string
 }
 
 let areRootsTold = false
@@ -247,7 +247,7 @@ const tellRoots = (): void => {
 }
 
 /** Resolves once the frame's blank document is there and tells nothing of its being framed. */
-const createFrame = async ({ frame, partition, blank = `about:blank#${frame}` }: NewFrame): Promise<void> => {
+const createFrame = async ({ frame, partition, blank }: NewFrame): Promise<void> => {
   const element = createElement(frame)
   await loadBlank(element, blank, partition)
   expectKept(element)

@@ -51,7 +51,7 @@ export class ControlledFrame {
     this.tree = tree
   }
 
-  /** A partition's first page comes sooner when it is known where it will go. */
+  /** A page comes sooner when it is known where it will go. */
   static async create(
     host: HostDocument,
     partition: string,
@@ -59,9 +59,9 @@ export class ControlledFrame {
     destination?: string,
   ): Promise<ControlledFrame> {
     const name = randomUUID()
-    const blank = around.blanks.addressFor(name, destination)
+    const { start, blank } = around.blanks.beginningFor(name, partition, destination)
     try {
-      const created = host.call("pages.create", { frame: name, partition, blank }, PATIENCE)
+      const created = host.call("pages.create", { frame: name, partition, blank: start }, PATIENCE)
       const target = around.targets.find(blank, created)
       const [frame] = await Promise.all([
         target.then((id) => ControlledFrame.#prepare(name, host, id, partition, around, { blank, shown: created })),
@@ -116,8 +116,7 @@ export class ControlledFrame {
     const session = await devtools.attach(targetId)
     const tree = new FrameTree(devtools, session, targetId, scripts, {
       ...options,
-      prepareTarget: (target, isTop) =>
-        prepareTarget(target, partition, isTop, options.blank?.startsWith("http") ?? false),
+      prepareTarget: (target, isTop) => prepareTarget(target, partition, isTop, options.blank !== undefined),
     })
     targets.watchWindows()
     // Chromium keeps what it was told meanwhile for a next process, which nothing would bring.

@@ -159,6 +159,11 @@ export class Popups {
     return offer.target !== undefined
   }
 
+  /** Who leads the page to its first address. */
+  leaderOf(page: NativePage): Asker | undefined {
+    return this.#askers.get(page)
+  }
+
   /** Makes a new frame the asker's, if another page leads the page to its first address. */
   async standIn(page: NativePage, frame: ControlledFrame): Promise<ControlledFrame> {
     const asker = this.#askers.get(page)
@@ -263,7 +268,7 @@ export class Popups {
     doing: Doing | undefined,
   ): Promise<void> {
     const around = await this.#around()
-    const frame = await ControlledFrame.create(host, opener.partition, around)
+    const frame = await ControlledFrame.create(host, opener.partition, around, asker.url)
     await standIn(frame, asker, opener.pages.interception, around)
     const popup = this.#show(opener, frame, opened, doing)
     if (popup) popup.navigation.isLed = true
