@@ -22,6 +22,7 @@ const EXPLANATIONS: ReadonlyMap<number, Explanation> = new Map([
   [-21, ["Your network changed", "Try again now that you’re connected."]],
   [-109, ["This address can’t be reached", "Check the address, then try again."]],
   [-6, ["This file can’t be found", "It may have been moved or deleted."]],
+  [-400, ["This page came of a form", "To see it again, the form would have to be sent once more."]],
 ])
 
 const isCertificateError = (code: number): boolean => code <= -200 && code > -300
