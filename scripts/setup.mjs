@@ -86,7 +86,8 @@ const installChromium = () => {
   if (process.platform !== "linux" || process.getuid?.() !== 0 || !isProgram("/usr/bin/apt-get")) return
   console.log("Installing Chromium …")
   const apt = (...args) =>
-    spawnSync("apt-get", args, {
+    // A machine that has just started is often busy with its own updates.
+    spawnSync("apt-get", ["-o", "DPkg::Lock::Timeout=300", ...args], {
       stdio: ["ignore", "ignore", "inherit"],
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
     })
