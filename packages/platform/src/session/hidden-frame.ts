@@ -1,13 +1,8 @@
 import { randomUUID } from "node:crypto"
-import { setTimeout as wait } from "node:timers/promises"
 import type { DevToolsSession } from "../devtools.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { Pages } from "../page/pages.ts"
 import type { TimedKinds } from "../shared/host-requests.ts"
-
-const BLANK_URL = "about:blank"
-const LEAVES_WITHIN_MS = 10_000
-const PAUSE_MS = 10
 
 interface Asked {
   readonly frame: string
@@ -22,7 +17,6 @@ export class HiddenFrame {
   readonly #host: HostDocument
   readonly #name: string
   readonly #stopAnswering: () => void
-  #leaving: Promise<unknown> | undefined
 
   private constructor(host: HostDocument, name: string, targetId: string, session: DevToolsSession) {
     this.#host = host
@@ -38,9 +32,16 @@ export class HiddenFrame {
     this.#stopAnswering = () => stops.forEach((stop) => stop())
   }
 
-  static async open({ devtools, blanks }: Pages, host: HostDocument, partition: string): Promise<HiddenFrame> {
+  /** Only a blank one may reach this machine. */
+  static async open(
+    { devtools, blanks }: Pages,
+    host: HostDocument,
+    partition: string,
+    isBlank = false,
+  ): Promise<HiddenFrame> {
     const name = randomUUID()
-    const { start, blank } = blanks.beginningFor(name, partition)
+    const bare = `about:blank#${name}`
+    const { start, blank } = isBlank ? { start: bare, blank: bare } : blanks.beginningFor(name, partition)
     await host.call("pages.create", { frame: name, partition, blank: start })
     await host.call("pages.hearRequests", { frame: name })
     const { targetInfos } = await devtools.browser.send("Target.getTargets", { filter: [{ type: "webview" }] })
@@ -51,24 +52,6 @@ export class HiddenFrame {
 
   get isGone(): boolean {
     return this.session.isClosed
-  }
-
-  /** Shows a document that may reach this machine, as the one that it begins with may not. */
-  async asBlank(): Promise<this> {
-    this.#leaving ??= this.#leaveSite()
-    await this.#leaving
-    return this
-  }
-
-  async #leaveSite(): Promise<void> {
-    await this.session.send("Page.navigate", { url: BLANK_URL })
-    // The answer comes before the frame has left its first document.
-    for (let waited = 0; waited < LEAVES_WITHIN_MS; waited += PAUSE_MS) {
-      const { frameTree } = await this.session.send("Page.getFrameTree")
-      if (frameTree.frame.url === BLANK_URL) return
-      await wait(PAUSE_MS)
-    }
-    throw new Error("A hidden frame stays at its site")
   }
 
   clear(partition: string, kinds: TimedKinds, since: number): Promise<void> {

@@ -94,17 +94,19 @@ export class NativeSession {
   /** Is asked before the user, who is asked only when it says nothing. */
   signInBefore: ((request: NativeSignInRequest) => Promise<SignInAnswer | undefined>) | undefined
   readonly #frames: HiddenFrames
+  readonly #blankFrames: HiddenFrames
   readonly #whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>
   readonly #forgetDevices: () => void
 
   constructor(
     partition: string,
-    openFrame: () => Promise<HiddenFrame>,
+    openFrame: (isBlank: boolean) => Promise<HiddenFrame>,
     whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>,
     forgetDevices: () => void,
   ) {
     this.partition = partition
-    this.#frames = new HiddenFrames(openFrame)
+    this.#frames = new HiddenFrames(() => openFrame(false))
+    this.#blankFrames = new HiddenFrames(() => openFrame(true))
     this.#whenDownloading = whenDownloading
     this.#forgetDevices = forgetDevices
     if (!this.isPersistent) forgetDevices()
@@ -180,9 +182,9 @@ export class NativeSession {
     if (forPage === undefined)
       return this.#frames.borrow(({ session }) => new FrameRequest(session, url, options).run())
     signal?.throwIfAborted()
-    // Pages of extensions may show what lies on this machine or the local network, and so may a blank document.
+    // Pages of extensions may show what lies on this machine or the local network.
     const answer = forPage.startsWith("chrome-extension:")
-      ? this.#frames.borrow(async (frame) => requestAsStranger(await frame.asBlank(), url, options))
+      ? this.#blankFrames.share((frame) => requestAsStranger(frame, url, options))
       : this.#fetchFor(originOf(forPage), url, options)
     return untilAborted(answer, signal)
   }
@@ -233,5 +235,6 @@ export class NativeSession {
   close(): void {
     this.handlers = {}
     this.#frames.close()
+    this.#blankFrames.close()
   }
 }

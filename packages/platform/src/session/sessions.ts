@@ -65,7 +65,7 @@ export class Sessions {
     if (known) return known
     const session: NativeSession = new NativeSession(
       partition,
-      async () => HiddenFrame.open(this.#pages, await this.#host(), partition),
+      async (isBlank) => HiddenFrame.open(this.#pages, await this.#host(), partition, isBlank),
       (frame, request) => this.#whenDownloading(session, frame, request),
       () => {
         this.#windows.chromium.keepsDevices = false
