@@ -1,4 +1,5 @@
 import type { ScriptSource } from "../content/page-script.ts"
+import { requestRule } from "../rules/rule-shape.ts"
 import {
   anything,
   conditions,
@@ -16,8 +17,7 @@ import {
   type Shaped,
   table,
   tuple,
-} from "../extension/manifest/shape.ts"
-import { requestRule } from "../rules/rule-shape.ts"
+} from "../shape.ts"
 import type { UrlFilter } from "../shared/event.ts"
 import { shownText } from "../shared/shown-text.ts"
 

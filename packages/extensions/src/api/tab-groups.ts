@@ -1,6 +1,6 @@
 import type { SidebarGroup } from "@ferrune/engine"
+import { MAIN_WINDOW } from "../extension/window-id.ts"
 import type { PartitionContext } from "../gate/partition-context.ts"
-import { MAIN_WINDOW } from "../gate/window-id.ts"
 import type { ApiFunctions } from "./api.ts"
 import { windowOf } from "./tabs.ts"
 

@@ -1,4 +1,4 @@
-import { MAIN_WINDOW } from "../gate/window-id.ts"
+import { MAIN_WINDOW } from "../extension/window-id.ts"
 import { isPattern, matchesGlob, matchesPattern } from "../shared/match-pattern.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 

@@ -1,5 +1,5 @@
+import { MAIN_WINDOW } from "../extension/window-id.ts"
 import type { MainWindow, WindowPatch } from "../gate/main-window.ts"
-import { MAIN_WINDOW } from "../gate/window-id.ts"
 import type { ApiFunctions, Caller } from "./api.ts"
 import { resolveUrl, windowOf } from "./tabs.ts"
 

@@ -1,6 +1,6 @@
 import { ownGlobalText } from "@ferrune/platform/shared/own-global.ts"
+import { isScript, NO_SCRIPT } from "../extension/ascii.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
-import { isScript, NO_SCRIPT } from "./ascii.ts"
 import { conditionOf } from "./condition.ts"
 import type { ContentScripts } from "./content-scripts.ts"
 import { type EarlyScript, WHEN_ROOTED } from "./early-scripts.ts"

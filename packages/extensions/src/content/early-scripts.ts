@@ -2,8 +2,8 @@ import { createHash, randomUUID } from "node:crypto"
 import { setTimeout as wait } from "node:timers/promises"
 import { type DevToolsSession, unlessGone } from "@ferrune/platform"
 import { callOf } from "@ferrune/platform/script-call"
+import { inAscii, isScript, NO_SCRIPT } from "../extension/ascii.ts"
 import type { Condition } from "../shared/condition.ts"
-import { inAscii, isScript, NO_SCRIPT } from "./ascii.ts"
 import { EARLY_SCRIPT } from "./document-scripts.ts"
 
 const PATIENCE_MS = 500

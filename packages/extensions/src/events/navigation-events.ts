@@ -1,6 +1,6 @@
 import type { ControlledFrame, NativePage, PageFrame } from "@ferrune/platform"
 import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
-import { FILE_ADDRESS } from "../files/file-address.ts"
+import { FILE_ADDRESS } from "../extension/file-address.ts"
 import { describeFrame } from "../gate/frame-details.ts"
 import type { ExtensionTab } from "../gate/tabs.ts"
 import type { WholePartition } from "../gate/whole-partition.ts"

@@ -1,8 +1,8 @@
 import type { NativePage } from "@ferrune/platform"
+import { MAIN_WINDOW } from "../extension/window-id.ts"
 import type { ExtensionTab, Place, TabChange } from "../gate/tabs.ts"
 import { maySee, tellMovedTab, tellTab } from "../gate/told-tabs.ts"
 import type { WholePartition } from "../gate/whole-partition.ts"
-import { MAIN_WINDOW } from "../gate/window-id.ts"
 import { movedRows } from "./moved-rows.ts"
 
 /** What extensions last heard of a tab that no page tells. */

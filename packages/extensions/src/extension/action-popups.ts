@@ -12,9 +12,9 @@ import { MAX_TITLE } from "@ferrune/platform/shared/max-title.ts"
 import type { SentForm } from "@ferrune/platform/shared/sent-form.ts"
 import type { ApiFunctions } from "../api/api.ts"
 import type { Tabs } from "../gate/tabs.ts"
-import { MAIN_WINDOW } from "../gate/window-id.ts"
 import { featuresFor } from "./frame-features.ts"
 import type { LoadedExtension } from "./loaded-extension.ts"
+import { MAIN_WINDOW } from "./window-id.ts"
 
 const CORNER = 80
 const NO_WINDOW = "Could not find an active browser window."

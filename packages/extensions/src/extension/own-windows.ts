@@ -1,4 +1,4 @@
-import { MAIN_WINDOW } from "../gate/window-id.ts"
+import { MAIN_WINDOW } from "./window-id.ts"
 
 interface OwnWindow {
   readonly type: "normal" | "popup"

@@ -1,8 +1,8 @@
 import type { WebAnswer } from "@ferrune/engine"
 import type { NativeSession } from "@ferrune/platform"
 import { answerWith } from "@ferrune/platform/answer"
+import { fetchAsUser } from "../extension/fetch-as-user.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
-import { fetchAsUser } from "../gate/fetch-as-user.ts"
 
 const OPTIONS = { cached: true, maxBytes: 40_000_000 }
 const KEPT = ["content-type", "cache-control", "last-modified"]

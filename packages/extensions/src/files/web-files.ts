@@ -10,13 +10,13 @@ import {
   unlessGone,
 } from "@ferrune/platform"
 import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
+import { FILE_ADDRESS } from "../extension/file-address.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { matchesPath, policyOf } from "../extension/manifest/page-policy.ts"
 import { API_SCRIPT, API_TAG } from "../shared/api-script.ts"
 import { LAST_WORDS } from "../shared/content-setup.ts"
 import { matchesPattern } from "../shared/match-pattern.ts"
-import { FILE_ADDRESS } from "./file-address.ts"
 import { innerFile } from "./inner-file.ts"
-import { matchesPath, policyOf } from "./page-policy.ts"
 
 const TYPES: Readonly<Record<string, string>> = {
   ".html": "text/html",

@@ -1,6 +1,6 @@
 import type { NativeWindow } from "@ferrune/platform"
+import { MAIN_WINDOW } from "../extension/window-id.ts"
 import type { WholePartition } from "./whole-partition.ts"
-import { MAIN_WINDOW } from "./window-id.ts"
 
 export interface WindowPatch {
   readonly focused?: boolean

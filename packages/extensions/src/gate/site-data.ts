@@ -1,10 +1,10 @@
 import type { SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import { type NativeCookie, type NativeSession, Redirected } from "@ferrune/platform"
 import { isOwnMachine } from "@ferrune/platform/shared/own-machine.ts"
+import { fetchAsUser } from "../extension/fetch-as-user.ts"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import { SITE_KINDS } from "../shared/data-kinds.ts"
 import type { LeftOpenSites } from "../shared/session-fetch.ts"
-import { fetchAsUser } from "./fetch-as-user.ts"
 
 /** It was not to follow. */
 interface LedElsewhere {

@@ -1,8 +1,8 @@
 import type { ClosedPage } from "@ferrune/engine"
 import type { NativePage } from "@ferrune/platform"
 import type { LoadedExtension } from "../extension/loaded-extension.ts"
+import { MAIN_WINDOW } from "../extension/window-id.ts"
 import type { AwakeTab, ExtensionTab, Tabs } from "./tabs.ts"
-import { MAIN_WINDOW } from "./window-id.ts"
 
 interface Whereabouts {
   readonly url: string

@@ -1,4 +1,4 @@
-import { flag, integer, list, oneOf, options, text } from "../extension/manifest/shape.ts"
+import { flag, integer, list, oneOf, options, text } from "../shape.ts"
 
 const texts = list(text)
 const integers = list(integer)

@@ -1,10 +1,10 @@
 import { readFile } from "node:fs/promises"
 import { join } from "node:path"
+import { flag, isObject, list, members, oneOf, type Read, table, text, written } from "../../shape.ts"
 import type { Manifest } from "../../shared/manifest.ts"
 import { plainPattern } from "../../shared/match-pattern.ts"
 import { isHost } from "../loaded-extension.ts"
 import { parseCommented } from "./commented-json.ts"
-import { flag, isObject, list, members, oneOf, type Read, table, text, written } from "./shape.ts"
 
 const texts = list(text)
 

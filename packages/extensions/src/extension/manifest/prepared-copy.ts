@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto"
 import { copyFile, link, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import { dirname, join, posix, relative } from "node:path"
-import { isSandboxed } from "../../files/page-policy.ts"
 import { API_SCRIPT, API_TAG } from "../../shared/api-script.ts"
 import type { Manifest } from "../../shared/manifest.ts"
 import { isWorkerFile } from "../../shared/worker-file.ts"
 import { type Allowed, type NativePlace, nativeManifest } from "./native-manifest.ts"
+import { isSandboxed } from "./page-policy.ts"
 
 interface CopyOptions extends Omit<NativePlace, "worker"> {
   readonly extension: Allowed & { readonly folder: string; readonly copy: string }

@@ -1,6 +1,6 @@
 import { MAX_TITLE } from "@ferrune/platform/shared/max-title.ts"
-import type { Place } from "../shared/place.ts"
-import type { Call } from "./calls.ts"
+import type { Place } from "../../shared/place.ts"
+import type { Call } from "../calls.ts"
 import { showDialogs } from "./dialogs.ts"
 import { frameWorkers } from "./framed-workers.ts"
 import { keepField } from "./keep-field.ts"

@@ -1,8 +1,8 @@
 import { matchesPattern } from "@ferrune/platform/shared/address-pattern.ts"
 import { matchesOne } from "@ferrune/platform/shared/glob.ts"
 import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
-import type { Condition, SortedPatterns } from "../../shared/condition.ts"
-import { isSite } from "../../shared/match-pattern.ts"
+import type { Condition, SortedPatterns } from "../../../shared/condition.ts"
+import { isSite } from "../../../shared/match-pattern.ts"
 
 const addressOfMaker = (): string => {
   try {

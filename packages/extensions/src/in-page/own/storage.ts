@@ -1,6 +1,6 @@
-import { makeEvent } from "../shared/event.ts"
-import { answering, type Call } from "./calls.ts"
-import type { Space } from "./namespaces.ts"
+import { makeEvent } from "../../shared/event.ts"
+import { answering, type Call } from "../calls.ts"
+import type { Space } from "../namespaces.ts"
 
 type Changes = Readonly<Record<string, unknown>>
 type Area = Record<string, unknown>

@@ -1,5 +1,5 @@
 import { fits } from "@ferrune/platform/shared/glob.ts"
-import type { Manifest } from "../shared/manifest.ts"
+import type { Manifest } from "../../shared/manifest.ts"
 
 /** Paths may be written with and without their first slash, and with `*` for anything. */
 export const matchesPath = (pattern: string, path: string): boolean => fits(pattern.replace(/^\/?/, "/"), path)

@@ -1,4 +1,4 @@
-import { LAST_WORDS } from "../shared/content-setup.ts"
+import { LAST_WORDS } from "../../shared/content-setup.ts"
 
 /**
  * Chromium hears nothing more of a document once the next one is there, though that still runs what is to be done as it goes. Only

@@ -1,4 +1,4 @@
-import { answering, type Call } from "./calls.ts"
+import { answering, type Call } from "../calls.ts"
 
 interface Context {
   readonly contextType: string

@@ -1,5 +1,5 @@
-import type { Call } from "./calls.ts"
-import type { makePorts, Port } from "./ports.ts"
+import type { Call } from "../calls.ts"
+import type { makePorts, Port } from "../ports.ts"
 
 type FromPage = readonly [to: string, id: number, kind: string, value: unknown]
 

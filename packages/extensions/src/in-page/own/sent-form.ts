@@ -1,5 +1,5 @@
 import type { SentForm } from "@ferrune/platform/shared/sent-form.ts"
-import type { Call } from "./calls.ts"
+import type { Call } from "../calls.ts"
 
 interface Filled {
   readonly url: string

@@ -1,7 +1,7 @@
 import type { FetchStep, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { NativeSession } from "@ferrune/platform"
-import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { LeftOpenSites } from "../shared/session-fetch.ts"
+import type { LoadedExtension } from "./loaded-extension.ts"
 
 /** With the profile's cookies, for as long as servers lead only to sites that the extension may reach. */
 export const fetchAsUser = async (

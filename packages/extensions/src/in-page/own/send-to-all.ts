@@ -1,5 +1,5 @@
-import type { Call } from "./calls.ts"
-import { addressed, answeringMessage } from "./messages.ts"
+import type { Call } from "../calls.ts"
+import { addressed, answeringMessage } from "../messages.ts"
 
 type Send = (...args: ReadonlyArray<unknown>) => Promise<unknown>
 

@@ -1,10 +1,10 @@
 import { DRIVER_WORLD, runIsolated } from "@ferrune/platform"
 import { isPlainSelector, type PageCondition } from "../api/page-rules.ts"
+import type { LoadedExtension } from "../extension/loaded-extension.ts"
 import type { AwakeTab } from "../gate/tabs.ts"
 import type { WholePartition } from "../gate/whole-partition.ts"
-import { loadExpressions } from "../rules/expressions.ts"
 import { matchesUrl, type UrlFilter } from "../shared/event.ts"
-import type { LoadedExtension } from "./loaded-extension.ts"
+import { loadExpressions } from "./expressions.ts"
 
 /** In a world of ours: the extension may have no part in the page. */
 const hasElements = async ({ page }: AwakeTab, css: ReadonlyArray<string>): Promise<boolean> => {

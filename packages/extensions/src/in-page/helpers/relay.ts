@@ -1,6 +1,6 @@
-import { ONLY_BY_USER } from "../shared/only-by-user.ts"
-import { makeLine } from "./line.ts"
-import { textToSend } from "./message-size.ts"
+import { ONLY_BY_USER } from "../../shared/only-by-user.ts"
+import { makeLine } from "../line.ts"
+import { textToSend } from "../message-size.ts"
 
 /** Runs in the page of our helper extension, between all other extensions and the main process. */
 

@@ -1,5 +1,5 @@
 import { withoutFragment } from "@ferrune/platform/shared/without-fragment.ts"
-import type { Call } from "./calls.ts"
+import type { Call } from "../calls.ts"
 
 declare const navigation: EventTarget
 

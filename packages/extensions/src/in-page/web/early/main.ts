@@ -1,4 +1,4 @@
-import type { Condition } from "../../shared/condition.ts"
+import type { Condition } from "../../../shared/condition.ts"
 import { isMeantHere } from "./meant-here.ts"
 
 export { isMeantHere }
