@@ -95,6 +95,59 @@ test.each(TROUBLES.flatMap((trouble) => [[...trouble, false] as const, [...troub
   },
 )
 
+const TRANSFER = (from: string, to: string) => [`table:${from}`, "transfer", `moveto:${to}`, "back"]
+
+test.each<[string, ReadonlyArray<string>, ReadonlyArray<unknown>]>([
+  [
+    "take a table that was freed",
+    ["table:t2", ...WINE, "back", "table:t1", "voidticket", "tab:floor", ...TRANSFER("t2", "t1")],
+    [["t1", 20]],
+  ],
+  [
+    "go on to another table",
+    ["table:t2", ...WINE, "back", ...TRANSFER("t2", "t3"), ...TRANSFER("t3", "t2")],
+    [
+      ["t1", 14.5],
+      ["t2", 20],
+    ],
+  ],
+  [
+    "change places with others",
+    [
+      ...["table:t1", ...WINE, "back", ...TRANSFER("t1", "t3")],
+      ...["table:t2", ...WINE, ...WINE, "back", ...TRANSFER("t2", "t1"), ...TRANSFER("t3", "t2")],
+    ],
+    [
+      ["t1", 25.5],
+      ["t2", 20],
+    ],
+  ],
+])("guests who %s in an outage sit there afterwards", async (_, taps, open) => {
+  const register = new StandInRegister(restaurant)
+  const till = openTill(register)
+  for (const table of ["t1", "t2"]) await tapAll(till, `table:${table}`, "covers-open", "prod:burger", "back")
+  await till.pass(1000)
+  till.road = "away"
+  await tapAll(till, ...taps)
+  till.road = "open"
+  await till.pass(30_000)
+  expect([owed(register).toSorted(), till.kept.values.get("pos:oq:shop_1")]).toEqual([open, "[]"])
+})
+
+test("what the register refuses holds up no other ticket", async () => {
+  const register = new StandInRegister(restaurant)
+  const till = openTill(register)
+  till.road = "away"
+  for (const table of ["t1", "t2"]) await tapAll(till, `table:${table}`, "covers-open", "prod:burger", "back")
+  await tapAll(openTill(register), "table:t1", "covers-open")
+  till.road = "open"
+  await till.pass(30_000)
+  expect(owed(register)).toEqual([
+    ["t1", 0],
+    ["t2", 14.5],
+  ])
+})
+
 /** Two tabs of the same till; the first one orders a wine at table 1, which has a burger, while the network is away. */
 test.each<[string, (a: TillAtWork, b: TillAtWork) => Promise<void>, ReadonlyArray<unknown>, ReadonlyArray<number>]>([
   [

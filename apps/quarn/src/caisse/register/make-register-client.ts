@@ -250,14 +250,11 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
     if (answer === null) return null
     if (!isTaken(answer)) return answer
     if (await soldTickets.wasOpenedAgain(entry, answer.j, queue.originOf(entry).had)) return null
-    queue.remove(id)
+    queue.taken(entry)
     // There is no doubt any more about what the register has of it from here.
     const newer = op === "saveTicket" && queue.saveOf(subjectOf(payload))
     if (newer) queue.setHad(newer, [payload.ticket as SentTicket])
     if (op === "voidTicket") queue.drop(subjectOf(payload))
-    // A save takes the ticket to its table, too.
-    for (const { id: moveId, op: other, payload: moved } of queue.entries)
-      if (other === "moveTicket" && isDone(answer.j, other, moved)) queue.remove(moveId)
     order.changed(subjectOf(payload))
     const there = op === "saveTicket" ? answer.j.tickets?.[subjectOf(payload) ?? ""] : undefined
     if (there !== undefined) followSave(till(), copyTicket(there), payload.ticket as Ticket)

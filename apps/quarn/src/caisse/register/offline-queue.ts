@@ -94,18 +94,14 @@ export class OfflineQueue {
     )
   }
 
-  /**
-   * A ticket's newer save takes the place of its older one. The register moves no ticket that it has yet to hear of, so a
-   * save stays before the move.
-   */
+  /** A ticket's newer save says all that its older one did. */
   add(entry: OfflineQueueEntry, origin: Origin): void {
     this.#added.add(entry.id)
     const ticketId = subjectOf(entry.payload)
     const saved = entry.op === "saveTicket" ? this.#indexOf("saveTicket", ticketId) : -1
     if (saved >= 0) this.setHad(entry, [...this.originOf(entry).had, ...origin.had])
     else if (entry.op === "saveTicket") this.#setOrigin(ticketId, origin)
-    if (saved >= 0 && saved < this.#indexOf("moveTicket", ticketId)) this.#write(this.entries.with(saved, entry))
-    else this.#write([...this.entries.filter((_, at) => at !== saved), entry])
+    this.#write([...this.entries.filter((_, at) => at !== saved), entry])
   }
 
   /** Another tab may have sent what no longer waits. */
@@ -149,6 +145,14 @@ export class OfflineQueue {
 
   remove(id: string): void {
     this.#write(this.entries.filter((entry) => entry.id !== id))
+  }
+
+  /** Removes what the register has taken. A save takes its ticket to its table, too: the moves before it are over. */
+  taken({ id, op, payload }: OfflineQueueEntry): void {
+    const at = this.entries.findIndex((entry) => entry.id === id)
+    const isOver = (other: OfflineQueueEntry, before: number) =>
+      op === "saveTicket" && before < at && other.op === "moveTicket" && subjectOf(other.payload) === subjectOf(payload)
+    this.#write(this.entries.filter((other, place) => place !== at && !isOver(other, place)))
   }
 
   /** Forgets the changes that wait of a ticket. */

@@ -237,7 +237,7 @@ test("a ticket that is cancelled right after a change isn't opened again by that
   expect([register.tickets.size, till.pos.cur()]).toEqual([0, null])
 })
 
-test("a refused replay keeps its place and holds back what follows, an unsuccessful one tries ever more rarely", async () => {
+test("a refused replay keeps its place, an unsuccessful one tries ever more rarely", async () => {
   const { till, register, kept } = openShop()
   till.road = "away"
   await till.tap("prod:shirt")

@@ -33,6 +33,9 @@ export const tellKept = ({ toast }: Till): void =>
 /** What a refusal concerns: a ticket, or a table that is reserved. */
 const aboutOf = ({ payload }: OfflineQueueEntry): unknown => subjectOf(payload) ?? payload.tableId
 
+/** What a refusal holds up: itself, since a ticket's next entry may say otherwise, and what else is to be of a reservation. */
+const heldBy = ({ id, payload }: OfflineQueueEntry): unknown => payload.tableId ?? id
+
 /** Sends the queue in order, one operation after the other. */
 export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, poll, setOnline }: Options) => {
   let running = false
@@ -95,20 +98,20 @@ export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, po
   }
 
   const run = async (): Promise<void> => {
-    const refused = new Set<unknown>()
-    const next = () => queue.entries.find((entry) => !refused.has(aboutOf(entry)) && !isInHand(entry))
+    const refused = new Map<unknown, unknown>()
+    const next = () => queue.entries.find((entry) => !refused.has(heldBy(entry)) && !isInHand(entry))
     if (running || next() === undefined) return
     running = true
     refreshPill(till())
     let ended: Outcome = "taken"
     // Entries may be added or superseded while one is on its way.
-    for (let entry = next(); entry !== undefined && ended !== "failed" && ended !== "stopped"; entry = next()) {
+    for (let entry = next(); entry !== undefined && ended === "taken"; entry = next()) {
       const outcome = await replayEntry(entry)
-      if (outcome === "taken") continue
-      // What was refused to the user's face holds up its own ticket alone. Anything else keeps its place, and all behind it theirs.
-      ended = outcome === "refused" && !told.has(aboutOf(entry)) ? "stopped" : outcome
-      refused.add(aboutOf(entry))
+      if (outcome === "refused") refused.set(heldBy(entry), aboutOf(entry))
+      else ended = outcome
     }
+    if (ended === "taken" && refused.size > 0)
+      ended = [...refused.values()].every((about) => told.has(about)) ? "refused" : "stopped"
     running = false
     ending[ended]()
   }
