@@ -49,24 +49,6 @@ export const splitAction = (action: string): readonly [verb: string, argument: s
 }
 
 const isScrim = (element: TillElement): boolean => element.classList.contains("scrim")
-/** A second press meets what lay behind, or the next payment, which then has the first one's number. */
-const ONCE: ReadonlySet<string> = new Set(["scrim", "sheet", "payrm"])
-
-/** Whether what was pressed `before` is gone, and the next of its kind stands in its place. */
-const hasMovedUp = (root: TillElement, before: string, action: string): boolean =>
-  action !== before &&
-  splitAction(action)[0] === splitAction(before)[0] &&
-  ![...root.querySelectorAll("[data-act]")].some((control) => control.getAttribute("data-act") === before)
-
-/** The second press of a double click was meant for what the first one met, not for what has come or gone since. */
-const isAstray = (till: Till, root: TillElement, action: string, { detail = 0 }: TillEvent): boolean => {
-  const { press, sheet } = till.state
-  if (detail > 1) {
-    return ONCE.has(splitAction(action)[0]) || press.sheet !== sheet?.kind || hasMovedUp(root, press.action, action)
-  }
-  Object.assign(press, { action, sheet: sheet?.kind })
-  return false
-}
 
 /** One listener serves every control of the till. */
 export const listenForActions = (till: Till, root: TillElement, verbs: Verbs): void => {
@@ -80,11 +62,14 @@ export const listenForActions = (till: Till, root: TillElement, verbs: Verbs): v
       event.preventDefault()
       return
     }
-    const element = event.target.closest("[data-act]")
+    const { target, detail = 0 } = event
+    const element = target.closest("[data-act]")
     const action = element?.getAttribute("data-act") ?? ""
-    if (isAstray(till, root, action, event) || !element || action === "") return
+    if (detail < 2) press.action = action
+    // The second press of a double click was meant for what the first one met.
+    if (!element || action === "" || action !== press.action) return
     // A press that began on a sheet and ends beside it was meant for the sheet.
-    if (action === "scrim" && !(press.onScrim && isScrim(event.target))) return
+    if (action === "scrim" && !(press.onScrim && isScrim(target))) return
     dispatchAction(till, verbs, ...splitAction(action), element, event)
   })
 }

@@ -37,7 +37,7 @@ export interface TillState {
   /** The line that the next drawing scrolls to. */
   lineToReveal: string | null
   /** Where the pointer went down, whether the click that ends this press counts, and what the first of a row met. */
-  readonly press: { onScrim: boolean; swallowClick: boolean; action: string; sheet: string | undefined }
+  readonly press: { onScrim: boolean; swallowClick: boolean; action: string }
   /** The ticket that waited for its customer, or is to: it waits with them whenever it is left. */
   heldTicket: string | null
   /** A change of the ticket that will be sent in a moment. */
@@ -95,7 +95,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   lastSale: null,
   closing: null,
   lineToReveal: null,
-  press: { onScrim: false, swallowClick: false, action: "", sheet: undefined },
+  press: { onScrim: false, swallowClick: false, action: "" },
   heldTicket: null,
   pendingSave: null,
   ownTickets: new Set(),

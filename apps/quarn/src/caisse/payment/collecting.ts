@@ -1,3 +1,4 @@
+import type { TillElement, TillEvent } from "../environment.ts"
 import type { SplitMode } from "../records/payment.ts"
 import type { Payment } from "../records/sale.ts"
 import { r2, ticketTotal } from "../rules/money.ts"
@@ -38,7 +39,9 @@ export const addPayment = (till: Till, payment: Payment): void => {
   void till.register.poll()
 }
 
-export const removePayment = (till: Till, position: string): void => {
+export const removePayment = (till: Till, position: string, _: TillElement, { detail = 0 }: TillEvent): void => {
+  // The next payment has moved up to where a double click took one away.
+  if (detail > 1) return
   till.state.pay?.payments.splice(Number(position), 1)
   till.render()
 }

@@ -59,13 +59,17 @@ test("what is told of one action is over with the next", async () => {
   expect(await told("receipt-new", "prod:baguette")).toEqual([status, false])
 })
 
-test("a double click on a way to pay presses nothing on the sheet that it opened", async () => {
+test.each([
+  ["pm:cash", "padk:.", ["prod:baguette", "topay"]],
+  ["quick", "prod:baguette", ["tab:floor"]],
+])("a double click on %s doesn't press %s, which it brought", async (pressed, brought, before) => {
   const { training, tap } = open()
-  tap("prod:baguette", "topay")
-  training.handle(control(training, "pm:cash"), undefined, 1)
+  tap(...before)
+  training.handle(control(training, pressed), undefined, 1)
   await new Promise(setImmediate)
-  training.handle(control(training, "padk:."), undefined, 2)
-  expect(training.till.pos.sheet()).toMatchObject({ kind: "cash", entry: "1.3" })
+  const shown = training.till.root.textContent
+  training.handle(control(training, brought), undefined, 2)
+  expect(training.till.root.textContent).toBe(shown)
 })
 
 test("a double click on what removes something leaves the next one, which moves up, where it is", async () => {
