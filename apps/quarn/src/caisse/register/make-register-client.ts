@@ -157,10 +157,10 @@ export const makeRegisterClient = ({ till, environment, shopKey, ...start }: Opt
   const underWay = new Set<string>()
   const isInHand = ({ id, payload }: OfflineQueueEntry): boolean =>
     underWay.has(id) || isBeingSaved(till(), subjectOf(payload) ?? "")
+  const isSlow = ({ payload, ts }: OfflineQueueEntry): boolean =>
+    till().state.pendingSave?.ticket.id !== subjectOf(payload) && Date.now() - ts >= SLOW_MS
   const waiting = (): ReadonlyArray<OfflineQueueEntry> =>
-    queue.entries.filter(
-      (entry) => !online || !queue.isOwn(entry) || !isInHand(entry) || Date.now() - entry.ts >= SLOW_MS,
-    )
+    queue.entries.filter((entry) => !online || !queue.isOwn(entry) || !isInHand(entry) || isSlow(entry))
 
   const keep = (op: RegisterOperation, payload: Payload, dropped?: SentTicket): OfflineQueueEntry => {
     const { agreed, register } = till().state

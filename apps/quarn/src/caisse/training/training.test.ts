@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { bootTrainingTill } from "./boot-training-till.ts"
 import { DemoEstablishment } from "./demo-establishment.ts"
 import { LocalTraining } from "./training.ts"
@@ -70,6 +70,16 @@ test.each([
   const shown = training.till.root.textContent
   training.handle(control(training, brought), undefined, 2)
   expect(training.till.root.textContent).toBe(shown)
+})
+
+test("a sale that is never sent isn't told as being on its way", () => {
+  vi.useFakeTimers({ toFake: ["Date"] })
+  const { training, tap } = open()
+  tap("prod:baguette")
+  vi.advanceTimersByTime(60_000)
+  tap("cat:viennoiseries")
+  vi.useRealTimers()
+  expect(training.till.root.textContent).toContain("En ligne")
 })
 
 test("a double click on what removes something leaves the next one, which moves up, where it is", async () => {
