@@ -136,11 +136,15 @@ test.each<[string, string, number]>([
   expect(register.tickets.get(id)?.total).toBe(total)
 })
 
-test("a discount goes with the last article it was for", async () => {
+test("a discount stays while the only article is exchanged, and the next sale begins without one", async () => {
   const { till, register, id } = await withWaitingSale()
   const lineId = register.tickets.get(id)?.lines[0]?.lineId
   for (const action of [`jumpticket:${id}`, "discount", "disc:pct:20", `qdec:${lineId}`, "prod:shirt"])
     await till.tap(action)
   await till.pass(400)
-  expect(register.tickets.get(id)).toMatchObject({ discount: null, total: 49 })
+  expect(register.tickets.get(id)).toMatchObject({ total: 39.2 })
+  await till.tap(`qdec:${till.pos.cur()?.lines[0]?.lineId}`)
+  for (const action of ["tab:floor", "quick", "prod:shirt"]) await till.tap(action)
+  await till.pass(400)
+  expect([...register.tickets.values()].at(-1)).toMatchObject({ discount: null, total: 49 })
 })

@@ -165,8 +165,6 @@ export const isUnsaved = ({ state }: Till, ticketId: string): boolean =>
 export const persistTicket = (till: Till, immediate = false): Promise<RegisterAnswer> => {
   const { state, environment } = till
   if (state.ticket === null) return Promise.resolve(NOTHING_SENT)
-  // Whoever takes something next was promised nothing.
-  if (state.ticket.lines.length === 0) state.ticket.discount = null
   const pending = state.pendingSave ?? begin(till, state.ticket)
   // Only sending it waits: other tabs of the till go on from here.
   keepTicket(till, state.ticket)
