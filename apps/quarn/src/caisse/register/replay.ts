@@ -123,3 +123,5 @@ export const makeReplay = ({ till, queue, deliver, inOrder, isInHand, absorb, po
     told: (entry: OfflineQueueEntry) => void told.add(aboutOf(entry)),
   }
 }
+
+export type Replay = ReturnType<typeof makeReplay>
