@@ -12,7 +12,7 @@ import { helper, relay } from "./helper-extension.ts"
 import { type Identity, readIdentity } from "./identity.ts"
 import { InterfaceServer, sourceOf } from "./interface-server.ts"
 import { shareNativeHosts } from "./native-hosts.ts"
-import { keepNotesInMemory } from "./notes.ts"
+import { forgetDevices, keepNotesInMemory } from "./notes.ts"
 import { writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, spawnChromium } from "./process.ts"
 import { tendReserve } from "./reserve.ts"
@@ -66,8 +66,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   readonly #options: ChromiumOptions
   readonly #server: InterfaceServer
   readonly ground: Ground
-  /** Whether sites know cameras and microphones again after the end. Not when that could name private or cleared ones. */
-  keepsDevices = true
+  #keepsDevices = true
   readonly #certificate: Certificate
   readonly #identity: Identity
   #current: ChromiumProcess
@@ -182,6 +181,15 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#server.carriedFile = this.#options.firstFile
   }
 
+  /**
+   * Sites know cameras and microphones again after the end, but for those that came in this run: private ones could be among them.
+   * Once anything was cleared, none do.
+   */
+  leaveDevices(areCleared: boolean): void {
+    this.#keepsDevices = false
+    if (areCleared) forgetDevices(this.profileFolder)
+  }
+
   /** This process may end before it comes to `stop`. */
   prepareStop(): void {
     this.#endUnless(this.devtools.browser.send("Browser.getVersion").catch(() => {}))
@@ -252,7 +260,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     })
     void launched.exited.then(() => {
       try {
-        forgetNotes(this.keepsDevices)
+        forgetNotes(this.#keepsDevices)
         writePreferences(profileFolder, this.origin)
       } catch (cause) {
         console.error("What Chromium noted of sites stays until the next start", cause)

@@ -58,13 +58,16 @@ const linkToMemory = (folder: string): void => {
   for (const name of NOTES) symlinkSync(join(memory, name), join(folder, name))
 }
 
-const move = (from: string, to: string): void => {
-  if (!existsSync(from)) return
-  copyFileSync(from, to)
-  rmSync(from)
+const copy = (from: string, to: string): void => {
+  if (existsSync(from)) copyFileSync(from, to)
 }
 
-/** Keeps those notes in memory alone, where the system has a folder for it. Gives what forgets them, or all but the devices. */
+export const forgetDevices = (profileFolder: string): void => rmSync(join(profileFolder, DEVICES), { force: true })
+
+/**
+ * Keeps those notes in memory alone, where the system has a folder for it. Gives what forgets them: the next run knows the devices as
+ * they are now, or as this one found them.
+ */
 export const keepNotesInMemory = (profileFolder: string): ((keepsDevices: boolean) => void) => {
   const folder = join(profileFolder, "Default")
   const [devices, kept] = [join(folder, DEVICES), join(profileFolder, DEVICES)]
@@ -80,9 +83,9 @@ export const keepNotesInMemory = (profileFolder: string): ((keepsDevices: boolea
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   forget()
   linkToMemory(folder)
-  move(kept, devices)
+  copy(kept, devices)
   return (keepsDevices) => {
-    if (keepsDevices) move(devices, kept)
+    if (keepsDevices) copy(devices, kept)
     forget()
   }
 }

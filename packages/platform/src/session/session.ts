@@ -96,20 +96,20 @@ export class NativeSession {
   readonly #frames: HiddenFrames
   readonly #blankFrames: HiddenFrames
   readonly #whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>
-  readonly #forgetDevices: () => void
+  readonly #leaveDevices: (areCleared: boolean) => void
 
   constructor(
     partition: string,
     openFrame: (isBlank: boolean) => Promise<HiddenFrame>,
     whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>,
-    forgetDevices: () => void,
+    leaveDevices: (areCleared: boolean) => void,
   ) {
     this.partition = partition
     this.#frames = new HiddenFrames(() => openFrame(false))
     this.#blankFrames = new HiddenFrames(() => openFrame(true))
     this.#whenDownloading = whenDownloading
-    this.#forgetDevices = forgetDevices
-    if (!this.isPersistent) forgetDevices()
+    this.#leaveDevices = leaveDevices
+    if (!this.isPersistent) leaveDevices(false)
   }
 
   /** Whether what the pages store stays on the disk. */
@@ -153,7 +153,7 @@ export class NativeSession {
 
   /** Clears what pages have stored, or what one origin has: everything, or the kinds that the protocol has a name for. */
   clearData(origin = "*", kinds: ReadonlyArray<Protocol.Storage.StorageType> = ["all"]): Promise<void> {
-    if (kinds.includes("all")) this.#forgetDevices()
+    if (kinds.includes("all") && this.isPersistent) this.#leaveDevices(true)
     return this.#frames.share(async ({ session }) => {
       await session.send("Storage.clearDataForOrigin", { origin, storageTypes: kinds.join() }, { timeout: 60_000 })
       if (origin === "*" || !kinds.some((kind) => kind === "all" || kind === "cookies")) return

@@ -67,9 +67,7 @@ export class Sessions {
       partition,
       async (isBlank) => HiddenFrame.open(this.#pages, await this.#host(), partition, isBlank),
       (frame, request) => this.#whenDownloading(session, frame, request),
-      () => {
-        this.#windows.chromium.keepsDevices = false
-      },
+      (areCleared) => this.#windows.chromium.leaveDevices(areCleared),
     )
     this.#sessions.set(partition, session)
     return session
