@@ -61,6 +61,10 @@ export const questionsOf = (browser: () => DrivenBrowser, window = 0) => {
 
   return {
     isAsked: async () => (await shown()) !== undefined,
+    shownText: async () => {
+      const box = await shown()
+      return box && textOf(box)
+    },
     press,
 
     /** Presses again when nothing happens, as a person does: a question that may be covered at the moment hears nothing. */

@@ -6,9 +6,11 @@ import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, Download, TabId } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
+import { createCertificate } from "../packages/platform/src/chromium/certificate.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
 import { PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -245,40 +247,60 @@ test("a sign-in may have no realm, and goes when its tab goes elsewhere", async 
   await browser.until("it is gone", (state) => state.signIn === null && state.overlay === null)
 })
 
+type User = ReturnType<typeof userOf>
+
+const click = (user: User) => user.click(700, 400)
 const AGAIN = "<script>setTimeout(() => { location.href = '?' + Math.random() })</script>"
+const LOCATING = "<script>navigator.geolocation.getCurrentPosition(() => {}, () => location.reload())</script>"
+/** To ever new servers, without waiting for an answer. */
+const GOING_ON = `<script>
+  const lead = () => { location.href = "https://" + String(Math.random()).slice(2) + ".localhost:" + location.search.slice(1) }
+  setInterval(lead, 1000)
+</script>`
 
 test.each([
-  ["sign-in", { "www-authenticate": "Basic" }, AGAIN],
-  ["place", {}, `<script>navigator.geolocation.getCurrentPosition(() => {}, () => location.reload())</script>`],
+  ["a sign-in", { "www-authenticate": "Basic" }, AGAIN, click],
+  ["the place", {}, LOCATING, click],
+  ["trust in a certificate", {}, GOING_ON, (user: User) => user.press("F5")],
 ])(
-  "a page that asks for the %s again and again lets its user go, and may ask when they come back to it",
-  async (_, headers, body) => {
+  "a page that asks for %s again and again lets its user go, and may ask when they come back to it",
+  async (_, headers, body, comeBack) => {
+    const secure = await startServer(createCertificate())
     const pushy = createServer((_, response) => {
       response
         .writeHead("www-authenticate" in headers ? 401 : 200, { "content-type": "text/html", ...headers })
         .end(body)
     }).listen(0, "127.0.0.1")
     await once(pushy, "listening")
-    const isAsked = ({ signIn, prompt }: BrowserState) => signIn !== null || prompt !== null
+    const questions = questionsOf(() => browser)
+    const asked = async () => {
+      const { signIn, prompt } = await browser.state()
+      return signIn?.id ?? prompt?.id ?? (await questions.shownText())
+    }
     const refuse = async () => {
-      if (!isAsked(await browser.state())) return false
-      await wait(200)
       const { signIn, prompt } = await browser.state()
       if (signIn) await browser.send({ _tag: "AnswerSignIn", id: signIn.id, credentials: null })
       if (prompt) await browser.send({ _tag: "AnswerPermissionPrompt", id: prompt.id, answer: "Dismiss" })
-      return signIn !== null || prompt !== null
     }
-    await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(pushy.address() as AddressInfo).port}` })
-    let refused = 0
+    const { port } = pushy.address() as AddressInfo
+    await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${port}/?${new URL(secure.origin).port}` })
+    const seen = new Set<string>()
     for (let looks = 0; looks < 30; looks++) {
-      if (await refuse()) refused++
+      const question = await asked()
+      if (question !== undefined) {
+        seen.add(question)
+        await wait(200)
+        await refuse()
+      }
       await wait(250)
     }
-    expect(refused).toBe(5)
-    await userOf(() => browser).click(700, 400)
-    await browser.until("it asks again", isAsked)
+    expect(seen.size).toBe(5)
+    // A click between two documents goes nowhere.
+    const isAskedAgain = async () => (await asked()) !== undefined || void (await comeBack(userOf(() => browser)))
+    await vi.waitUntil(isAskedAgain, { ...PATIENCE, interval: 2000 })
     await browser.closeTabs()
     pushy.close()
+    secure.close()
   },
 )
 

@@ -93,26 +93,29 @@ export class Certificates {
 
   async #answer({ requestURL: url, errorType: error }: Protocol.Security.CertificateErrorEvent) {
     const page = this.#pageAtTop(this.#documents.get(url))
+    const asker = page?.turnedAway.isOver ? undefined : page
     const ending = new AbortController()
     const stop = page?.on("event", (event) => endsLoad(event) && ending.abort())
     try {
-      if (await this.#isTrusted(url, error, page, ending.signal)) return "continue"
+      if (await this.#isTrusted(url, error, asker, ending.signal)) return "continue"
     } catch (cause) {
       if (!ending.signal.aborted) console.error("A certificate question failed", cause)
     } finally {
       stop?.()
     }
+    // Also where the page has gone on meanwhile: it can come to ever new servers.
+    asker?.turnedAway.add()
     if (page && !ending.signal.aborted) this.#refusals.set(page, error)
     return "cancel"
   }
 
-  async #isTrusted(url: string, error: string, page: NativePage | undefined, signal: AbortSignal): Promise<boolean> {
+  async #isTrusted(url: string, error: string, asker: NativePage | undefined, signal: AbortSignal): Promise<boolean> {
     const address = new URL(url)
-    const mainFrame = page !== undefined
+    const mainFrame = asker !== undefined
     if (!mainFrame && !this.#visited.has(address.host)) return false
     const fingerprint = await fingerprintOf(address)
     if (signal.aborted) return false
-    const window = page && this.#pages.windowOf(page)
+    const window = asker && this.#pages.windowOf(asker)
     const isTrusted = (await this.question?.({ url, error, fingerprint, mainFrame }, signal, window)) ?? false
     if (isTrusted) this.#visited.add(address.host)
     return isTrusted

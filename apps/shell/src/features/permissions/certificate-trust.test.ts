@@ -57,28 +57,6 @@ it(
 )
 
 it(
-  "ends a row of questions, and asks again once it has rested",
-  inBrowser(function* (browser) {
-    const visit = (host: string) => load(browser, { ...SITE, url: `https://${host}.test/` })
-    for (const host of ["a", "b", "c"]) {
-      visit(host)
-      yield* browser.pass()
-      expect(browser.question()).toBeDefined()
-      yield* browser.pass(20_000)
-      browser.answer(0)
-      yield* browser.pass()
-    }
-    const unasked = visit("d")
-    yield* browser.pass()
-    expect([unasked, browser.question()]).toEqual([{ trusted: false }, undefined])
-    yield* browser.pass(6_000)
-    visit("d")
-    yield* browser.pass()
-    expect(browser.question()).toBeDefined()
-  }),
-)
-
-it(
   "sends the chosen certificate or none",
   inBrowser(function* (browser) {
     const certificates = [

@@ -1,12 +1,8 @@
 import type { UntrustedCertificate } from "@ferrune/engine"
-import { Clock, Deferred, Effect } from "effect"
+import { Deferred, Effect } from "effect"
 import type { Around } from "./permissions.ts"
 
 const VISIT_ANYWAY = 1
-
-const MOST_WAITING = 3
-const MOST_IN_A_ROW = 3
-const FLOOD_ENDS_AFTER_MS = 5_000
 
 const hostOf = (url: string): string => (URL.canParse(url) && new URL(url).host) || url
 
@@ -39,31 +35,13 @@ export const makeCertificateTrust = (browser: Around) => {
         Effect.catchCause((cause) => Effect.as(Effect.logWarning("Could not ask about a certificate", cause), false)),
       )
 
-  /** Questions that came soon after each other without a yes, and when the last one came or went. */
-  const row = { length: 0, at: Number.NEGATIVE_INFINITY }
-  const noteTime = Effect.map(Clock.currentTimeMillis, (now) => {
-    row.at = now
-  })
-
-  /**
-   * Nothing can be done under a question, and a page can come to ever new servers. So nobody is asked while the questions go on and
-   * on: such a page says by itself that its certificate isn't trusted, and can be tried again.
-   */
-  const isFlood = Effect.map(Clock.currentTimeMillis, (now) => {
-    if (now - row.at > FLOOD_ENDS_AFTER_MS) row.length = 0
-    row.at = now
-    return asking.size >= MOST_WAITING || row.length >= MOST_IN_A_ROW
-  })
-
   /** One question for all pages that wait for the same certificate. */
   const ask = (key: string, host: string, certificate: UntrustedCertificate) => {
     const question: Question = { host, answer: Deferred.makeUnsafe(), waiting: 0 }
     asking.set(key, question)
-    row.length++
     const settle = (trusted: boolean) => {
       asking.delete(key)
       if (trusted) {
-        row.length = 0
         trustedAnyway.add(key)
         untrustedHosts.add(host)
         browser.window.publish()
@@ -71,7 +49,7 @@ export const makeCertificateTrust = (browser: Around) => {
       return Deferred.succeed(question.answer, trusted)
     }
     const asked = Effect.flatMap(askToTrust(host, certificate), settle)
-    runFork(Effect.ensuring(Effect.raceFirst(asked, Deferred.await(question.answer)), noteTime))
+    runFork(Effect.raceFirst(asked, Deferred.await(question.answer)))
     return question
   }
 
@@ -92,12 +70,10 @@ export const makeCertificateTrust = (browser: Around) => {
       const key = JSON.stringify([host, fingerprint])
       if (trustedAnyway.has(key)) return Effect.succeed(true)
       if (!mainFrame) return undefined
-      return Effect.gen(function* () {
-        const open = asking.get(key)
-        if (open === undefined && (yield* isFlood)) return false
-        const question = open ?? ask(key, host, certificate)
+      return Effect.suspend(() => {
+        const question = asking.get(key) ?? ask(key, host, certificate)
         question.waiting++
-        return yield* Effect.onInterrupt(Deferred.await(question.answer), () => leave(key, question))
+        return Effect.onInterrupt(Deferred.await(question.answer), () => leave(key, question))
       })
     },
 
