@@ -135,6 +135,17 @@ test("a restored history is there at once, and each entry loads when the user go
   expect(await run("history.length")).toBe(1)
 })
 
+test("a step to a restored entry arrives there though the page rewrites its address on the way", async () => {
+  page.restore({ entries: ["/a", "/b"].map((path) => ({ url: at(path), title: path })), index: 1 })
+  await whenSeen("StoppedLoading")
+  await run(`setInterval(() => history.replaceState(null, "", "/rewritten"), 5)`)
+  await eventually(() => page.history.entries[1]?.url, at("/rewritten"))
+  page.step(-1)
+  await vi.waitFor(() => expect([page.title, page.isLoading]).toEqual(["/a", false]), PATIENCE)
+  const { entries, index } = page.history
+  expect([entries.map(({ url }) => url), index]).toEqual([[at("/a"), at("/rewritten")], 0])
+})
+
 test("a page that can't be reached keeps its title in the history", async () => {
   const gone = { url: "http://127.0.0.1:1/", title: "Gone" }
   page.restore({ entries: [{ url: at("/a"), title: "A" }, gone], index: 1 })

@@ -43,6 +43,39 @@ const displayUrl = (url: string): string =>
     ? decoded(PDF_NAME.exec(url)?.[1] ?? "")
     : url.replace(/^https?:\/\/(?:[^/?#]*@)?|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1")
 
+/** Where we are taking the page. */
+interface Journey {
+  /** Nothing once the page that is there has moved within itself meanwhile. */
+  readonly url: string | undefined
+  /** Else the page that is there would pass for the one that an extension calls. */
+  readonly isUsers: boolean
+  /** To an entry that only we still have. */
+  readonly stepping: number | undefined
+}
+
+/** The main frame's last start. */
+interface Start {
+  readonly loader: string
+  readonly kind: "New" | "Reload" | "History"
+  /** It was our doing. */
+  readonly isTaken: boolean
+}
+
+/** The document that is there. */
+interface Present {
+  readonly url: string
+  /** Its reason comes another way, before or after it. */
+  readonly isErrorPage: boolean
+  /** What the page was called that can't be reached now. */
+  readonly unreachedTitle: string
+  /** The error page is there for want of a network. */
+  readonly lacksNetwork: boolean
+  /** It came of a form, which nobody but its user sends again. */
+  readonly isOfForm: boolean
+}
+
+const NOTHING: Present = { url: "", isErrorPage: false, unreachedTitle: "", lacksNetwork: false, isOfForm: false }
+
 /** Where a page is and where it goes. Everything readable is a mirror that answers at once. */
 export class PageNavigation {
   readonly history = new SessionHistory()
@@ -50,44 +83,28 @@ export class PageNavigation {
   isLoading = false
   /** On the way to another document, with the present one still there. */
   isLeaving = false
-  /** Whether the main frame's last start was our doing. */
-  #isTaken = false
+  #lastStart: Start = { loader: "", kind: "New", isTaken: false }
   /** The command that takes the page elsewhere, until the page has started or won't. */
   #taking: Promise<unknown> | undefined
-  /** Of the main frame's last start. */
-  kind: "New" | "Reload" | "History" = "New"
   readonly #page: NativePage
   #frame: ControlledFrame | undefined
   #live: FrameHistory | undefined
-  #committedUrl = ""
+  #present = NOTHING
   /** Addresses that we ourselves are on the way to; everything else is the page's own doing. */
   readonly #ownLoads = new Set<string>()
-  #wanted: string | undefined
-  /** Else the page that is there would pass for the one that an extension calls. */
-  #isUsers = true
+  #journey: Journey | undefined
   /** Where we took the page last, be it that it never came there. */
   #lastWanted = ""
   #attempts = 0
-  /** The main frame shows an error page. Its reason comes another way, before or after it. */
-  #isErrorPage = false
-  /** What the page was called that can't be reached now. */
-  #unreachedTitle = ""
   #failure: AbortedLoad | undefined
-  /** The error page is there for want of a network. */
-  #lacksNetwork = false
   #isRetrying = false
   /** Where a form goes, by the page's word until its request is seen, which it never is where a service worker answers. */
   postedTo: string | undefined
-  /** What is there came of a form, which nobody but its user sends again. */
-  #isOfForm = false
   #isAsking = false
   /** The user agreed to send it once more. */
   isResent = false
   /** Whatever Chromium holds in its own history has to go at the next commit, the frame's blank document above all. */
   #isFresh = false
-  #startedLoader = ""
-  /** On the way to an entry that only we still have. */
-  #stepping: number | undefined
   /** The state that the page had when it was last there. */
   #returning: string | undefined
   /** The document was lost, or never came: loading it again is no fresh start. */
@@ -101,22 +118,28 @@ export class PageNavigation {
 
   /** The address that the user wants, else the one that is there. */
   get url(): string {
-    return (this.#isUsers ? this.#wanted : undefined) ?? (this.#committedUrl || (this.#wanted ?? ""))
+    const { url, isUsers } = this.#journey ?? {}
+    return (isUsers ? url : undefined) ?? (this.#present.url || (url ?? ""))
   }
 
   /** The address of what is there, wherever the page is on its way to. Empty before the first. */
   get present(): string {
-    return this.#committedUrl
+    return this.#present.url
+  }
+
+  /** Of the main frame's last start. */
+  get kind(): Start["kind"] {
+    return this.#lastStart.kind
   }
 
   /** Where we are taking the page. */
   get destination(): string | undefined {
-    return this.#wanted
+    return this.#journey?.url
   }
 
   /** On the way to where we take the page, redirects included. */
   get isTaken(): boolean {
-    return this.isLeaving && this.#isTaken
+    return this.isLeaving && this.#lastStart.isTaken
   }
 
   /** Before its first one, a frame answers nothing while a server or a sign-in is waited for. */
@@ -180,34 +203,31 @@ export class PageNavigation {
 
   /** Resolves when the load has settled, finished or failed. */
   async load(url: string, isUsers = true): Promise<void> {
-    this.#isUsers = isUsers
     this.history.leaveUnloaded()
     await this.#go(url, { url }, undefined, isUsers)
   }
 
   async restore(history: PageHistory): Promise<void> {
-    this.#isUsers = true
     this.history.restore(history)
     tellStanding(this.#page, [])
     const current = this.history.current
     if (current === undefined) return
     this.title = current.title
     this.#isFresh = true
-    this.#wanted = current.url
+    this.#journey = { url: current.url, isUsers: true, stepping: undefined }
     const frame = current.state === undefined ? undefined : await unlessGone(this.#page.opened())
     if (frame) await returnStorage(frame, current.url, current.state)
     await this.#go(current.url, { url: current.url })
   }
 
   async step(delta: number, isUsers = true): Promise<void> {
-    this.#isUsers = isUsers
     if (this.history.isGuessed) await this.#live?.read()
     const step = this.history.step(delta)
     if (step === undefined) return
     const { url } = step.entry
     if (step._tag === "Kept" || step.entry.id === 0 || !this.#frame) return this.#go(url, {}, delta, isUsers)
     // A step to the same address is one of a frame within the page.
-    if (url !== this.#committedUrl && !(await this.#mayDepart({ step: delta }, url, isUsers))) return
+    if (url !== this.#present.url && !(await this.#mayDepart({ step: delta }, url, isUsers))) return
     this.#ownLoads.add(withoutFragment(url))
     if (this.#live) await this.#take(this.#live.goTo(step.entry.id))
   }
@@ -219,12 +239,12 @@ export class PageNavigation {
       const url = this.url || this.#lastWanted
       return url === "" ? undefined : this.#go(url, {})
     }
-    if (!(await this.#mayDepart({}, this.#committedUrl))) return
-    if (this.#isOfForm && !(await this.#mayResend())) return
-    this.isResent = this.#isOfForm
-    this.postedTo = this.#isOfForm ? this.#committedUrl : undefined
+    if (!(await this.#mayDepart({}, this.#present.url))) return
+    if (this.#present.isOfForm && !(await this.#mayResend())) return
+    this.isResent = this.#present.isOfForm
+    this.postedTo = this.#present.isOfForm ? this.#present.url : undefined
     if (ignoringCache) await unlessGone(bypassCacheOnce(this.#page.pages.devtools, frame))
-    this.#ownLoads.add(withoutFragment(this.#committedUrl))
+    this.#ownLoads.add(withoutFragment(this.#present.url))
     // Reloading by protocol reloads the whole window.
     if (this.#frame === frame) await this.#take(unlessGone(frame.call("reload")))
   }
@@ -234,7 +254,7 @@ export class PageNavigation {
     if (this.#isAsking) return false
     this.#isAsking = true
     try {
-      return await mayResend(this.#page, this.#committedUrl)
+      return await mayResend(this.#page, this.#present.url)
     } finally {
       this.#isAsking = false
     }
@@ -248,17 +268,19 @@ export class PageNavigation {
   /** Chromium has lost what was asked for, and tells nothing of it. What the page itself asked for may be no request to repeat. */
   resume(): void {
     if (!this.isLoading) return
-    if (this.isLeaving && this.#wanted !== undefined) void this.#go(this.#wanted, {}, this.#stepping)
+    const { url, isUsers, stepping } = this.#journey ?? {}
+    if (this.isLeaving && url !== undefined) void this.#go(url, {}, stepping, isUsers)
     else this.stop()
   }
 
   /** The network is back, though perhaps not all of it at once. */
   async retry(): Promise<void> {
-    if (this.#isRetrying || !this.#lacksNetwork) return
+    if (this.#isRetrying || !this.#present.lacksNetwork) return
     this.#isRetrying = true
     for (const pause of RETRIES_AFTER_MS) {
       await setTimeout(pause, undefined, { ref: false })
-      if (!this.#lacksNetwork || this.isLoading || this.#isOfForm || !this.#frame) break
+      const { lacksNetwork, isOfForm } = this.#present
+      if (!lacksNetwork || this.isLoading || isOfForm || !this.#frame) break
       await this.reload()
     }
     this.#isRetrying = false
@@ -278,11 +300,11 @@ export class PageNavigation {
     if (load.isMainFrame && load.code !== ERR_ABORTED) {
       // What a page is refused leaves it as it was; a failure counts once its error page is there.
       this.#failure = load
-      if (this.#isErrorPage && !this.isLeaving) this.#tellErrorPage()
+      if (this.#present.isErrorPage && !this.isLeaving) this.#tellErrorPage()
       return
     }
     const url = this.#toShown(load.url)
-    if (load.isMainFrame && url !== this.#wanted) this.#ownLoads.delete(withoutFragment(url))
+    if (load.isMainFrame && url !== this.#journey?.url) this.#ownLoads.delete(withoutFragment(url))
     this.#tellFailure(load)
   }
 
@@ -291,7 +313,7 @@ export class PageNavigation {
     const { localFiles } = this.#page.pages
     this.#failure = undefined
     if (failure === undefined || this.#frame === undefined) return
-    this.#lacksNetwork = LACKS_NETWORK.test(failure.reason)
+    this.#present = { ...this.#present, lacksNetwork: LACKS_NETWORK.test(failure.reason) }
     this.#tellFailure({ ...failure, ...(localFiles.isFile(failure.url) && localFiles.failureIn(this.#frame.tree)) })
     // Chromium would load the page again by itself, and its user would be asked about the certificate each time.
     if (failure.reason.startsWith("ERR_CERT_")) this.stop()
@@ -303,17 +325,15 @@ export class PageNavigation {
 
   async #go(url: string, departure: Departure, stepping?: number, isUsers = true): Promise<void> {
     const attempt = ++this.#attempts
-    this.#wanted = url
+    this.#journey = { url, isUsers, stepping }
     this.#lastWanted = url
-    this.#stepping = stepping
     const frame = await unlessGone(this.#page.opened())
     const mayGo = frame !== undefined && (await this.#mayDepart(departure, url, isUsers))
     if (mayGo && attempt === this.#attempts) await this.#navigate(frame, url)
     // A page that lost its frame on the way still wants to go there when it gets another.
     if (attempt !== this.#attempts || !frame || frame.isGone) return
     this.#ownLoads.delete(withoutFragment(url))
-    this.#wanted = undefined
-    this.#stepping = undefined
+    this.#journey = undefined
   }
 
   /** A document that is being left had its say, and answers nothing meanwhile. */
@@ -385,13 +405,13 @@ export class PageNavigation {
     if (navigationType.toLowerCase().endsWith("samedocument") || url === DENIED_URL) return
     const mainFrame = frameId === this.#frame?.targetId
     if (mainFrame) {
-      this.#startedLoader = loaderId
-      this.kind = navigationType === "differentDocument" ? "New" : /^reload/.test(navigationType) ? "Reload" : "History"
+      const kind =
+        navigationType === "differentDocument" ? "New" : /^reload/.test(navigationType) ? "Reload" : "History"
+      this.#lastStart = { loader: loaderId, kind, isTaken: this.#taking !== undefined }
       this.#failure = undefined
       this.isLeaving = true
-      this.#isTaken = this.#taking !== undefined
       this.#taking = undefined
-      if (this.#isTaken && this.#frame) this.#page.dialogs.leaveBehind(this.#frame.session)
+      if (this.#lastStart.isTaken && this.#frame) this.#page.dialogs.leaveBehind(this.#frame.session)
     }
     this.#page.tell({ _tag: "StartedNavigation", mainFrame, sameDocument: false })
     if (mainFrame) this.#setLoading(true)
@@ -406,31 +426,33 @@ export class PageNavigation {
 
   #commit(address: string, { unreachableUrl, loaderId }: DocumentInfo): void {
     const isErrorPage = unreachableUrl !== undefined
-    const url = this.#wanted === VIEW_SOURCE + address ? this.#wanted : address
-    this.isLeaving = false
-    this.#committedUrl = url
-    this.#wanted = undefined
-    this.#isErrorPage = isErrorPage
-    this.#lacksNetwork = false
-    this.#isOfForm =
-      this.postedTo !== undefined && withoutFragment(this.#toShown(this.postedTo)) === withoutFragment(url)
-    this.postedTo = undefined
-    this.isResent = false
-    this.#ownLoads.delete(withoutFragment(url))
-    const isFirst = this.#isFresh || this.#stepping !== undefined
-    if (this.#stepping) this.history.reach(this.#stepping)
+    const { url: wanted, stepping } = this.#journey ?? {}
+    const url = wanted === VIEW_SOURCE + address ? wanted : address
+    const isFirst = this.#isFresh || stepping !== undefined
+    if (stepping) this.history.reach(stepping)
     const restored = this.history.current
-    this.#stepping = undefined
-    this.#isFresh = false
     if (isFirst) this.history.replaceLive(url)
-    else this.history.arrive(url, !(loaderId === this.#startedLoader && this.kind !== "New"))
+    else this.history.arrive(url, !(loaderId === this.#lastStart.loader && this.kind !== "New"))
     const entry = isFirst ? restored : this.history.current
+    const title = (entry?.url === url && entry.title) || ""
     const returns = isFirst || isErrorPage || this.#isInterrupted || this.kind === "History"
     this.#returning = returns && entry?.url === url ? entry.state : undefined
-    this.title = (isFirst && !isErrorPage && entry?.url === url && entry.title) || displayUrl(url)
+    this.#present = {
+      url,
+      isErrorPage,
+      unreachedTitle: isErrorPage ? title : "",
+      lacksNetwork: false,
+      isOfForm: this.postedTo !== undefined && withoutFragment(this.#toShown(this.postedTo)) === withoutFragment(url),
+    }
+    this.#journey = undefined
+    this.isLeaving = false
+    this.postedTo = undefined
+    this.isResent = false
+    this.#isFresh = false
     this.#isInterrupted = isErrorPage
-    this.#unreachedTitle = (isErrorPage && entry?.url === url && entry.title) || ""
-    this.history.describe({ state: this.#returning, ...(isErrorPage && { title: this.#unreachedTitle }) })
+    this.#ownLoads.delete(withoutFragment(url))
+    this.title = (isFirst && !isErrorPage && title) || displayUrl(url)
+    this.history.describe({ state: this.#returning, ...(isErrorPage && { title }) })
     void (isFirst ? this.#live?.reset() : this.#live?.read())
     if (isErrorPage) {
       // One that is stopped at once says none itself.
@@ -441,8 +463,8 @@ export class PageNavigation {
 
   async #moveInPage(url: string, mainFrame: boolean): Promise<void> {
     if (mainFrame) {
-      this.#committedUrl = url
-      this.#wanted = undefined
+      this.#present = { ...this.#present, url }
+      this.#journey &&= { ...this.#journey, url: undefined }
       // Nothing follows that would tell of the new entry.
       await Promise.race([this.#live?.read(), setTimeout(HISTORY_PATIENCE_MS)])
     }
@@ -458,16 +480,19 @@ export class PageNavigation {
 
   /** The page's own title, or the address as its stand-in. */
   setTitle(found: string): void {
-    const title = this.#isErrorPage ? "" : found.slice(0, MAX_TITLE)
-    this.title = title || displayUrl(this.#committedUrl)
-    this.history.describe({ title: title || this.#unreachedTitle })
+    const { url, isErrorPage, unreachedTitle } = this.#present
+    const title = isErrorPage ? "" : found.slice(0, MAX_TITLE)
+    this.title = title || displayUrl(url)
+    this.history.describe({ title: title || unreachedTitle })
     this.#page.tell({ _tag: "TitleChanged", title: this.title, explicit: title !== "" })
   }
 
   #takeHistory({ entries, index }: LiveHistory): void {
     this.history.update({ entries: entries.map((entry) => ({ ...entry, url: this.#toShown(entry.url) })), index })
-    if (this.#isErrorPage) this.history.describe({ title: this.#unreachedTitle })
-    if (this.history.current?.url.startsWith(VIEW_SOURCE)) this.#committedUrl = this.history.current.url
+    const { isErrorPage, unreachedTitle: title } = this.#present
+    if (isErrorPage) this.history.describe({ title })
+    const { url } = this.history.current ?? {}
+    if (url?.startsWith(VIEW_SOURCE)) this.#present = { ...this.#present, url }
   }
 
   #toShown(url: string): string {
