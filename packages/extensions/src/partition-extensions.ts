@@ -91,7 +91,7 @@ export class PartitionExtensions extends Emitter<PartitionEvents> {
   /** In the order of their ids: buttons and menus would stand elsewhere after each start, depending on which was read first. */
   #loaded = new Map<string, LoadedExtension>()
   readonly #preparations = new Set<Promise<void>>()
-  /** Those that Chromium is to know other rights of. */
+  /** Their rights have changed, and each starts again with the new ones once it rests. */
   readonly #looks = new Set<LoadedExtension>()
   /** The last start of each, which may be under way. */
   readonly #runs = new Map<string, Promise<void>>()

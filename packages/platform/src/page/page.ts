@@ -19,7 +19,7 @@ import { endDialogsOfRemoved } from "./frames/lasting-dialogs.ts"
 import { followSteps } from "./navigation/cover-places.ts"
 import type { PausedRequest, RequestAnswer } from "./navigation/interception.ts"
 import { LeaveQuestion } from "./navigation/leave-question.ts"
-import { guardNavigations, mayLoseText, mayNavigate } from "./navigation/navigation-guard.ts"
+import { decideNavigation, guardNavigations, mayLoseText } from "./navigation/navigation-guard.ts"
 import { PageNavigation } from "./navigation/page-navigation.ts"
 import { siteNameOf } from "./navigation/site-name.ts"
 import type { NativePageEvent } from "./page-event.ts"
@@ -202,7 +202,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Its documents then go on as if they were shown, wherever the page lies. */
   get isDriven(): boolean {
-    return this.dialogs.isDriven || !this.#isThrottled
+    return this.dialogs.hasDriver || !this.#isThrottled
   }
 
   async #untilInSight(isWanted = () => true): Promise<void> {
@@ -222,8 +222,8 @@ export class NativePage extends Emitter<NativePageEvents> {
    * driven, or the signal ends the wait.
    */
   async inSight(signal: AbortSignal): Promise<boolean> {
-    if (!this.dialogs.isDriven) return true
-    await this.#untilInSight(() => this.dialogs.isDriven && !signal.aborted)
+    if (!this.dialogs.hasDriver) return true
+    await this.#untilInSight(() => this.dialogs.hasDriver && !signal.aborted)
     return this.isInSight && !signal.aborted
   }
 
@@ -369,7 +369,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** For the interception of document requests. */
   async decide(request: PausedRequest): Promise<RequestAnswer | undefined> {
     if (request.isDocument) this.gaps.keepsDocument()
-    return !request.isDocument || (await mayNavigate(this, request)) ? undefined : { _tag: "Deny" }
+    return !request.isDocument || (await decideNavigation(this, request)) ? undefined : { _tag: "Deny" }
   }
 
   /** For the registry of pages: what the host document says of this page's frame. */
@@ -460,9 +460,9 @@ export class NativePage extends Emitter<NativePageEvents> {
   #mayLeave(isClosing: boolean, isByPage: boolean): boolean | Promise<boolean> {
     const { isTouched, isPrograms } = this.activity
     if (isPrograms) return true
-    if (isClosing && isByPage && this.dialogs.isDriven && !(isTouched && this.isInSight)) return !isTouched
+    if (isClosing && isByPage && this.dialogs.hasDriver && !(isTouched && this.isInSight)) return !isTouched
     const askUser = (signal?: AbortSignal) => this.handlers.beforeUnload?.(signal) ?? this.isPopup
-    if (isClosing || !this.dialogs.isDriven) return askUser()
+    if (isClosing || !this.dialogs.hasDriver) return askUser()
     return this.dialogs.mayLeave(async (signal) => ((await this.inSight(signal)) ? askUser(signal) : undefined))
   }
 

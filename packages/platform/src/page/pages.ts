@@ -192,14 +192,14 @@ export class Pages extends Emitter<PagesEvents> {
   }
 
   /** Asked before the window is there, which then asks for that address without another question. */
-  async mayOpen(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
-    const isAgreed = await this.mayFollow(doing, url, from)
+  async askAhead(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
+    const isAgreed = await this.askGuards(doing, url, from)
     if (isAgreed && doing) this.#agreed.set(doing, url)
     return isAgreed
   }
 
-  /** Whether a document may be asked for that somebody's doing leads to. */
-  async mayFollow(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
+  /** Whether a document may be asked for that somebody's doing leads to. An answer from ahead counts once. */
+  async askGuards(doing: Doing | undefined, url: string, from: string): Promise<boolean> {
     if (doing === undefined) return true
     if (this.#agreed.get(doing) === url) return this.#agreed.delete(doing)
     const guards = doing.size === 0 && this.programGuard ? [this.programGuard] : [...doing]
@@ -243,7 +243,7 @@ export class Pages extends Emitter<PagesEvents> {
     const from = page?.lastAct.askerOf(request, frame?.url ?? "") ?? ""
     // What only loads in a frame is the page's own, but whoever acted there answers for a form that is sent.
     const isOwn = frame !== undefined && request.method !== "POST"
-    const isAgreed = isOwn || (await this.mayFollow(doing, url, from))
+    const isAgreed = isOwn || (await this.askGuards(doing, url, from))
     const mayGo = isAgreed && (!page || !frame || (await mayLoseText(page, frame, doing, request)))
     return mayGo ? undefined : { _tag: "Deny" }
   }

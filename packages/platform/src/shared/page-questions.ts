@@ -26,9 +26,9 @@ export interface PageQuestions {
   readonly float: string
   readonly floating: "show" | "playing" | "paused" | "ended"
   readonly forward: true
-  /** Whether the document has asked to be told of each move already. */
   /** So many steps through the tab's history. */
   readonly lead: number
+  /** One that is watching is told of each move already. */
   readonly location: { readonly isWatching: boolean }
   readonly media: { readonly audio: boolean; readonly video: boolean }
   readonly mediaAction: true

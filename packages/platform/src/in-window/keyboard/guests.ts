@@ -2,7 +2,7 @@ import { focus, focusAgain, focusedElement, focusModal, hasModal, viewGivenKeybo
 import { loadedDocument } from "../documents.ts"
 import { frames, hasHadTurn } from "../pages/shown-frames.ts"
 import { emit, register } from "../registry.ts"
-import { arriveIn, hasLeft, noteLeaving, returnThere, tabOut, turnedTo, turnTo } from "./turned.ts"
+import { arriveIn, hasLeft, noteGuest, noteLeaving, returnThere, tabOut, turnedTo, turnTo } from "./turned.ts"
 import { begin, isFieldAwaited } from "./type-ahead.ts"
 
 const TELLS_WITHIN_MS = 2_000
@@ -69,7 +69,8 @@ const isTurnedTo = (name: string, frame = guest()): boolean =>
  */
 const whenTold = async ({ guest: name, since }: Omit<Arrival, "page">): Promise<void> => {
   const isRight = isTurnedTo(name)
-  const isLeft = isRight && hasLeft(name, since)
+  if (isRight) noteGuest(name)
+  const isLeft = isRight && hasLeft(since)
   // It closes as soon as the user turns elsewhere, and what is typed there waits meanwhile.
   const isPopup = isRight && guest()?.matches(".extension-popup") === true
   const shown = [...frames.values()].filter((page) => page.style.visibility === "visible")
@@ -98,7 +99,8 @@ interface Arrival {
   readonly page: Act
 }
 
-const hasRight = (intruder: HTMLIFrameElement | undefined, { guest: name, since, page }: Arrival): boolean => {
+/** Follows the keyboard to where it came by right. False when the frame that has it now has none. */
+const settleTurn = (intruder: HTMLIFrameElement | undefined, { guest: name, since, page }: Arrival): boolean => {
   const before = frames.get(page.frame ?? "")
   if (before) arriveIn(before, page.at)
   if (intruder?.checkVisibility({ visibilityProperty: true })) arriveIn(name, since)
@@ -127,7 +129,7 @@ export const pageTurnedTo = (): HTMLElement | undefined => {
 const regain = (arrival: Arrival): boolean => {
   // Chromium may not have told yet that the keyboard came to it, or left.
   const intruder = guest()
-  if (hasRight(intruder, arrival)) return true
+  if (settleTurn(intruder, arrival)) return true
   // A mod gets a new frame instead, which has none.
   if (intruder?.ownerDocument !== document) intruder?.dispatchEvent(new Event("intruded"))
   else endPermissions()

@@ -50,11 +50,14 @@ export const returnThere = (): void => {
   turned = { ...begin(turned.to, turned.at), guest: turned.guest, givenAt: Date.now() }
 }
 
-/** Whether that frame, which has the keyboard since then, may have taken it back. The whole window may also have gone to the back. */
-export const hasLeft = (guest: string, since: number): boolean => {
+/** The frame to which the user turned has the keyboard. */
+export const noteGuest = (guest: string): void => {
   turned.guest ??= guest
-  return turned.wasElsewhere || (since >= turned.leftAt && since < turned.leftAt + RETURNS_WITHIN_MS)
 }
+
+/** Whether that frame, which has the keyboard since then, may have taken it back. The whole window may also have gone to the back. */
+export const hasLeft = (since: number): boolean =>
+  turned.wasElsewhere || (since >= turned.leftAt && since < turned.leftAt + RETURNS_WITHIN_MS)
 
 /** `isThere` says whether a frame that isn't ours still counts as what has it. */
 export const noteLeaving = (guest: string, isThere: () => boolean): void => {

@@ -29,18 +29,18 @@ export const mayLoseText = async (
 }
 
 /** Whether a document request of the page's main frame goes on. */
-export const mayNavigate = async (page: NativePage, request: PausedRequest): Promise<boolean> => {
+export const decideNavigation = async (page: NativePage, request: PausedRequest): Promise<boolean> => {
   const { url, method, isRedirect } = request
   const { navigation, handlers, leaving, lastAct, frame } = page
   const { localFiles, extensionPages } = page.pages
-  const isOwn = navigation.isOwn(url) && !isRedirect
+  const isOwn = navigation.takeOwn(url) && !isRedirect
   navigation.postedTo = method === "POST" ? url : undefined
   const leader = isOwn || leaving.hasObjected ? undefined : lastAct.doing
   const isFromFile = localFiles.isFile(page.frame?.tree.main.url ?? "")
   if (localFiles.isFile(url) && !isOwn && !isFromFile && navigation.kind === "New") return false
   if (extensionPages.isStandIn(url) && !isOwn && navigation.kind === "New") return false
   if (!isOwn && handlers.navigate?.(page.pages.toShown(url)) === "Deny") return false
-  if (!(await page.pages.mayFollow(lastAct.doing, url, lastAct.askerOf(request, page.url)))) return false
+  if (!(await page.pages.askGuards(lastAct.doing, url, lastAct.askerOf(request, page.url)))) return false
   if (!(await leaving.mayRequest())) return false
   if (frame && !(await mayLoseText(page, frame.tree.main, leader, request))) return false
   const isSentAgain = isOwn && method === "POST" && navigation.kind === "Reload"

@@ -47,7 +47,7 @@ const displayUrl = (url: string): string =>
 interface Journey {
   /** Nothing once the page that is there has moved within itself meanwhile. */
   readonly url: string | undefined
-  /** Else the page that is there would pass for the one that an extension calls. */
+  /** Where an extension leads, the address shows only once its page is there: the one before it would pass for it. */
   readonly isUsers: boolean
   /** To an entry that only we still have. */
   readonly stepping: number | undefined
@@ -291,8 +291,8 @@ export class PageNavigation {
     void this.#live?.reset()
   }
 
-  /** Whether a request of the main frame is one that we asked for. */
-  isOwn(url: string): boolean {
+  /** Whether we asked for this request of the main frame. Each load of ours counts for one. */
+  takeOwn(url: string): boolean {
     return this.#ownLoads.delete(withoutFragment(this.#toShown(url)))
   }
 

@@ -30,7 +30,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
   readonly #unsavedText = new Set<PageFrame>()
   readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched, this.#typed, this.#unsavedText]
   #tree: FrameTree | undefined
-  #isDriven = false
+  #isCoverDriven = false
   /** The question under which the main frame waits for the next media action. */
   #awaiting: string | undefined
 
@@ -45,7 +45,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
 
   /** Whatever was done above its documents, a program did. */
   get isPrograms(): boolean {
-    return this.#isDriven && !this.isTouched
+    return this.#isCoverDriven && !this.isTouched
   }
 
   /** Text that the user has brought into its documents, and not only a program, may still be there. */
@@ -78,7 +78,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
 
   /** A program does something in what lies there. */
   driveCover(): void {
-    this.#isDriven = true
+    this.#isCoverDriven = true
   }
 
   setInUse(frame: PageFrame, isInUse: boolean): void {
@@ -126,7 +126,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
 
   #forget(): void {
     this.#awaiting = undefined
-    this.#isDriven = false
+    this.#isCoverDriven = false
     for (const frames of this.#all) frames.clear()
   }
 }

@@ -31,7 +31,7 @@ export class Dialogs {
     return this.#open !== undefined || this.#leave !== undefined
   }
 
-  get isDriven(): boolean {
+  get hasDriver(): boolean {
     return this.#tellDriver !== undefined
   }
 
@@ -125,7 +125,7 @@ export class Dialogs {
     if (isSilenced) frame.tell("silence")
     try {
       const dialog = { kind, message: message.slice(0, MAX_MESSAGE), defaultText: text ?? "", url }
-      const asked = ask ?? (this.isDriven ? untilAborted : undefined)
+      const asked = ask ?? (this.hasDriver ? untilAborted : undefined)
       this.answer(isSilenced ? undefined : await asked?.(dialog, withdraw.signal), id)
     } catch (cause) {
       if (!withdraw.signal.aborted) console.error("A page's dialog could not be shown", cause)

@@ -110,7 +110,7 @@ export class Popups {
       const culprits = opener.frames.filter(({ id }) => target === undefined || id === target.info.openerFrameId)
       if (opener.openings.isFlood()) stopFlood(opener, culprits)
     }
-    const mayOpen = opening && (await opener.pages.mayOpen(doing, opened.url, opener.url))
+    const mayOpen = opening && (await opener.pages.askAhead(doing, opened.url, opener.url))
     if (target && doing) guardNavigations(target.info.session, true)
     const verdict = mayOpen ? await this.#judge(opener, opened, opening, doing, target) : "Deny"
     if (verdict === "HandedOver") return
