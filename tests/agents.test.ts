@@ -557,6 +557,7 @@ test.each([
   ["a redirect", `<a style="position: fixed; inset: 0" target=_blank href="${MOVED}">Go</a>`],
   ["a popup's redirect", `<button onclick="window.open('${MOVED}', '', 'width=300')">Go</button>`],
   ["a form", `<form target=_blank method=post action="${SECRET}"><button>Go</button></form>`],
+  ["a form in a frame", `<iframe name=inner></iframe><form target=inner action="${SECRET}"><button>Go</button></form>`],
   [
     "a form in a frame that comes then",
     `<form target=late method=post action="${SECRET}"></form><button

@@ -242,7 +242,8 @@ export class Pages extends Emitter<PagesEvents> {
     const doing = frame ? page?.lastAct.doing : this.popups.doingOf(frameId)
     const from = page?.lastAct.askerOf(request, frame?.url ?? "") ?? ""
     // What only loads in a frame is the page's own, but whoever acted there answers for a form that is sent.
-    const isOwn = frame !== undefined && request.method !== "POST"
+    const isForm = request.method === "POST" || page?.openings.formUrl === url
+    const isOwn = frame !== undefined && !isForm
     const isAgreed = isOwn || (await this.askGuards(doing, url, from))
     const mayGo = isAgreed && (!page || !frame || (await mayLoseText(page, frame, doing, request)))
     return mayGo ? undefined : { _tag: "Deny" }

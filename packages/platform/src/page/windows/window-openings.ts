@@ -1,5 +1,6 @@
 import { setTimeout } from "node:timers/promises"
 import type { DevToolsSession } from "../../devtools.ts"
+import { withoutFragment } from "../../shared/without-fragment.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
 import { withoutViewer } from "../text/pdf.ts"
 
@@ -46,6 +47,8 @@ export class WindowOpenings {
   #openings: ReadonlyArray<Heard> = []
   #times: ReadonlyArray<number> = []
   #mayOffer = true
+  /** Where a form of the page last went that is sent in the address: the request doesn't tell it from a link. */
+  formUrl = ""
 
   watch(tree: FrameTree): void {
     this.#watchTarget(tree, tree.main.session)
@@ -87,7 +90,8 @@ export class WindowOpenings {
       this.#remember({ url, judge: () => (userGesture ? { corner: cornerIn(windowFeatures) } : undefined) }),
     )
     // A link that is clicked with a key held down, or by a script that pretends so.
-    session.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
+    session.on("Page.frameRequestedNavigation", ({ frameId, url, reason, disposition }) => {
+      if (reason === "formSubmissionGet") this.formUrl = withoutFragment(url)
       const frame = tree.get(frameId)
       if (!frame || disposition === "currentTab") return
       const judge = async () => {
