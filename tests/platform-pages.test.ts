@@ -387,6 +387,24 @@ test("a page goes on when a frame of it is removed whose dialog is open, and so 
   expect(events.filter(({ _tag }) => _tag === "RendererGone")).toEqual([])
 })
 
+test.each([
+  ["by itself", () => windows.all[0], (asking: NativePage) => asking.close()],
+  ["with its window", () => windows.createWindow(FILL), (asking: NativePage) => asking.view.window?.close()],
+])("a page hears the mouse after another one of its site has closed %s with a dialog open", async (_, place, close) => {
+  const shown = leaveDialogsOpen()
+  await page.load(at("/button"))
+  const asking = pages.create("persist:test")
+  asking.view.setBounds(FILL)
+  place()?.addView(asking.view)
+  asking.view.window?.show()
+  void asking.load(withBody(`<iframe src="${at("/asks")}"></iframe>`, "/page", "localhost"))
+  await vi.waitFor(() => expect(shown).toHaveBeenCalled(), PATIENCE)
+  close(asking)
+  await eventually(() => asking.isDestroyed, true)
+  await click()
+  await eventually(() => page.title, "Pressed")
+})
+
 test("a page that goes elsewhere by itself may ask on the way, also when its user was refused an address before", async () => {
   const asked = vi.fn(async () => "")
   pages.dialogHandler = asked

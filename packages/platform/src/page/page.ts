@@ -83,6 +83,8 @@ export class NativePage extends Emitter<NativePageEvents> {
   /** When the user last did something in the page. */
   actedAt = Number.NEGATIVE_INFINITY
   isDestroyed = false
+  /** Its window closes, and it with that. */
+  isLeft = false
   isAudible = false
   isMuted = false
   zoom = 1
@@ -110,8 +112,6 @@ export class NativePage extends Emitter<NativePageEvents> {
   #hasCrashed = false
   #isHosted = false
   #isLost = false
-  /** Its window closes, and it with that. */
-  #isLeft = false
   /** When the page last came back by itself after Chromium ended. */
   #returnedAt = Number.NEGATIVE_INFINITY
   #returns = 0
@@ -356,7 +356,7 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** The page ended its own document: on `close`, or by its own script. */
   async unloaded(): Promise<void> {
-    if (this.#isLeft) return
+    if (this.isLeft) return
     if (await this.leaving.mayGoOn(true)) this.view.destroy()
   }
 
@@ -468,8 +468,9 @@ export class NativePage extends Emitter<NativePageEvents> {
 
   /** Its window closes. Many pages send what was typed last only when they are left, and the user has been asked. */
   async leave(): Promise<void> {
-    this.#isLeft = true
+    this.isLeft = true
     const { frame } = this
+    if (frame) this.dialogs.leaveBehind(frame.session)
     if (frame && this.navigation.hasDocument && !frame.session.isCrashed)
       await unlessGone(frame.session.send("Page.close", undefined, { timeout: LEFT_WITHIN_MS }))
   }
@@ -482,7 +483,7 @@ export class NativePage extends Emitter<NativePageEvents> {
   #enter(host: HostDocument): void {
     const hasMoved = this.#isHosted
     if (hasMoved) this.#leaveFrame()
-    this.#isLeft = false
+    this.isLeft = false
     this.#isHosted = true
     this.#host.resolve(host)
     if (this.#isLost && !this.#isReturning && !this.#opening) return

@@ -14,7 +14,8 @@ import { watchFocus } from "../window.ts"
 import { watchDrags } from "./dragged-files.ts"
 import { coverOf } from "./extension-pages.ts"
 import { watchMessages } from "./message-brake.ts"
-import { frames } from "./shown-frames.ts"
+import { endDialogs } from "./questions.ts"
+import { frameNameOf, frames } from "./shown-frames.ts"
 
 /** Counted from its load. */
 const DRAWS_WITHIN_MS = 300
@@ -99,7 +100,9 @@ export const addView = (id: number, element: HTMLElement): void => {
 }
 
 export const removeView = (id: number): void => {
-  elements.get(id)?.remove()
+  const element = elements.get(id)
+  endDialogs(frameNameOf(element ?? null))
+  element?.remove()
   elements.delete(id)
   placements.delete(id)
 }

@@ -12,6 +12,7 @@ import { type CardPlace, type PopupCard, showPopupCard, sizeForCard } from "./po
 import {
   askPermission,
   askSignIn,
+  endDialogs,
   type FrameEvent,
   forgetQuestions,
   hearAgain,
@@ -304,6 +305,7 @@ export const removeFrame = ({ frame }: { frame: string }): void => {
   releases.delete(frame)
   for (const kind of ["", "all"]) interceptors.delete(`${frame} ${kind}`)
   cards.get(frame)?.remove()
+  endDialogs(frame)
   frames.get(frame)?.dispatchEvent(new Event("removed"))
   frames.get(frame)?.remove()
   frames.delete(frame)

@@ -45,6 +45,12 @@ export interface RequestEvent extends Event {
   readonly setCredentials: (given: Promise<object>, options: { readonly signal: AbortSignal }) => void
 }
 
+interface Question {
+  readonly frame: string
+  readonly answer: (answer: never) => void
+  readonly isDialog?: boolean
+}
+
 /** What covers a page may be on its way out. */
 const COVER_LEAVES_MS = 500
 /** As Chromium counts it. */
@@ -52,7 +58,7 @@ const CLICK_LASTS_MS = 5_000
 
 /** Frames whose documents asked too often: their dialogs end unseen. */
 const silenced = new Set<string>()
-const questions = new Map<number, { readonly frame: string; readonly answer: (answer: never) => void }>()
+const questions = new Map<number, Question>()
 let lastId = 0
 
 const unanswerable: Array<Event> = []
@@ -74,7 +80,7 @@ export const openDialog = (frame: string, event: FrameEvent): void => {
   const id = ++lastId
   const { dialog } = event
   const answer = (text: string | undefined) => (text === undefined ? dialog.cancel() : dialog.ok(text))
-  questions.set(id, { frame, answer })
+  questions.set(id, { frame, answer, isDialog: true })
   const { messageType: kind, messageText: message, defaultPromptText: text, url } = event
   emit("pages.dialogOpened", { frame, id, kind, message, text, url })
   // An agent may have answered it by then.
@@ -143,6 +149,14 @@ const answerQuestion = ({ id, answer }: { id: number; answer?: unknown }): void 
   const question = questions.get(id)
   questions.delete(id)
   question?.answer(answer as never)
+}
+
+/**
+ * Before a page's frame goes: until an open dialog is answered, Chromium gives its process no input, and other pages may live
+ * there.
+ */
+export const endDialogs = (frame: string | undefined): void => {
+  for (const [id, question] of questions) if (question.isDialog && question.frame === frame) answerQuestion({ id })
 }
 
 /** Its next document may ask anew. */

@@ -153,7 +153,7 @@ export class PageNavigation {
     this.#live = new FrameHistory(frame, (live) => this.#frame === frame && this.#takeHistory(live))
     this.#isFresh = true
     const { session, targetId, tree } = frame
-    const isTaken = () => this.isTaken
+    const isTaken = () => this.isTaken || this.#page.isLeft
     this.#page.dialogs.watch(frame, isTaken, () => this.#frame === frame && this.#page.renew())
     const onMain = (method: string, run: (event: never) => void) =>
       session.on(method, (event: { frameId: string }) => {
