@@ -3,6 +3,8 @@ import type { HiddenFrame } from "./hidden-frame.ts"
 const MAX_LENT = 6
 /** They keep a process of their own alive. */
 const IDLE_MS = 3_000
+/** Nearly every new site has an icon to fetch, and to open a frame for that alone costs as much as a small page. */
+const LAST_IDLE_MS = 60_000
 
 /** The hidden frames of one partition. They stay a moment for the next one who needs them. */
 export class HiddenFrames {
@@ -81,11 +83,15 @@ export class HiddenFrames {
     return undefined
   }
 
-  #closeLater(): void {
+  /** The last of them stays longest. */
+  #closeLater(kept: 0 | 1 = 1): void {
     clearTimeout(this.#timer)
-    this.#timer = setTimeout(
-      () => (this.#sharing + this.#lent > 0 ? this.#closeLater() : this.close()),
-      IDLE_MS,
-    ).unref()
+    const close = () => {
+      if (this.#sharing + this.#lent > 0) return this.#closeLater()
+      if (kept === 0) return this.close()
+      for (const frame of this.#idle.splice(kept)) frame.close()
+      this.#closeLater(0)
+    }
+    this.#timer = setTimeout(close, kept === 0 ? LAST_IDLE_MS : IDLE_MS).unref()
   }
 }
