@@ -4,7 +4,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { setTimeout as wait } from "node:timers/promises"
 import { DevToolsError, processIdOf } from "@ferrune/platform"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { ControlledFrame } from "../packages/platform/src/page/frames/controlled-frame.ts"
 import { HiddenFrame } from "../packages/platform/src/session/hidden-frame.ts"
 import { at, chromium, FILL, open, page, pages, requests, run, stagePages, windows, withBody } from "./page-stage.ts"
@@ -111,12 +111,14 @@ test("a link of another site leads to the passage that it names, whatever else t
     }),
   )
   const hidden = await HiddenFrame.open(pages, windows.all[0]!.host!, partition)
+  onTestFinished(() => hidden.close())
   for (const reader of readers) {
+    // While the next page's frame is made, for some 60 ms, a link still leads to the top.
+    await wait(1_000)
     await run(`location.href = "${article}"`, reader)
     await eventually(() => run("location.pathname + (scrollY > 1000)", reader), "/articletrue")
     reader.close()
   }
-  hidden.close()
 })
 
 /** Gives how many more frames there are while a page loads, and soon after it. */
