@@ -65,8 +65,8 @@ const ONLY_IN_TABS =
 const ONLY_IN_FRAMES = "extension.getURL"
 
 const USE = `
-  const created = new Promise((resolve) => chrome.tabs.onCreated.addListener(({ pendingUrl }) => resolve(pendingUrl)))
   const use = async () => {
+    const created = new Promise((resolve) => chrome.tabs.onCreated.addListener(({ pendingUrl }) => resolve(pendingUrl)))
     const { id, title } = await chrome.tabs.getCurrent()
     const port = chrome.tabs.connect(id, { name: "framed", frameId: 0 })
     const answer = new Promise((resolve) => port.onMessage.addListener(resolve))
@@ -175,6 +175,7 @@ test("an extension hears which page its script speaks from, though it may not kn
 })
 
 test("an extension's page has the same API in a web page's frame as in a tab, and can use it", async () => {
+  await browser.closeTabs()
   await browser.send({ _tag: "OpenTab", input: site.url("around") })
   await browser.until("the page", ({ tabs }) => tabs.some(({ title }) => title === "Page around"))
   await openPage("Filling")

@@ -216,6 +216,7 @@ const setUp = async () => {
         const renew = () => { location.search = Math.random() }
         if (location.search) setTimeout(renew, 300)
         field.addEventListener("input", () => field.value.includes("x") && renew())
+        field.addEventListener("pointermove", () => fetch("${at("pointed")}"), { once: true })
         setInterval(() => fetch("${at("panel?")}" + field.value), 100)`,
       "worker.js": AWAKE,
       "page.html": `<title>Shouting</title><script src="page.js"></script>`,
@@ -660,8 +661,13 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
   })
   onTestFinished(() => browser.send({ _tag: "CloseSidePanel" }))
   const { sidePanel } = await browser.until("the panel", (state) => state.sidePanel !== null)
-  await eventually(inPanel, "")
   const { x, y } = sidePanel!.frame
+  const before = asked.length
+  // Until it is drawn, a click there goes to what lies beneath.
+  await eventually(async () => {
+    await user.move(x + 100, y + 200)
+    return asked.slice(before).some((one) => one.startsWith("/pointed"))
+  }, true)
   // The page beside it may be busy, be it on purpose.
   const hang = `addEventListener("blur", () => { for (const end = Date.now() + 4_000; Date.now() < end; ); }, { once: true })`
   await browser.runInPage(id, `${hang}; 0`)

@@ -166,9 +166,11 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
 
   const guardExtension = (id: string | undefined) => approveAny(extensionQuestion(id))
 
+  /** For Stop, which the user has reached by then. */
   const forgetGrants = () => {
     grants.clear()
     unread.clear()
+    restsUntil = 0
     Deferred.doneUnsafe(stop, Effect.void)
     stop = Deferred.makeUnsafe()
   }
