@@ -234,10 +234,10 @@ const tearDown = async () => {
 }
 share(setUp, tearDown)
 
-const openPage = async (path: string) => {
+const openPage = async (path: string, title = `Page ${path}`) => {
   await browser.send({ _tag: "OpenTab", input: at(path) })
-  const { tabs } = await browser.until("the page", (state) => state.tabs.some(({ title }) => title === `Page ${path}`))
-  return String(tabs.find(({ title }) => title === `Page ${path}`)?.id)
+  const { tabs } = await browser.until("the page", (state) => state.tabs.some((tab) => tab.title === title))
+  return String(tabs.find((tab) => tab.title === title)?.id)
 }
 
 const inWorker = (name: string, code: string) => browser.ask({ _tag: "RunInWorker", name, code })
@@ -496,10 +496,9 @@ test("an extension reaches the windows that a page of its site fills, and no oth
 })
 
 test("a content script that may write to the clipboard copies without a click", async () => {
-  const tab = await openPage("/kept?copy")
+  await openPage("/kept?copy", "Watched ?copy")
   const copy = (text: string) =>
     inWorker("Keeper", `chrome.tabs.query({ active: true }).then(([{ id }]) => chrome.tabs.sendMessage(id, "${text}"))`)
-  await vi.waitFor(async () => expect(await browser.runInPage(tab, "document.title")).toContain("Watched"), PATIENCE)
   expect([await copy("chosen"), await copy("")]).toEqual([
     [true, "chosen"],
     [true, "given"],
