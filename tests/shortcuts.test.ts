@@ -212,6 +212,18 @@ test("a page that uses a shortcut hears it before what is typed next, also the s
   }
 })
 
+test("a key with Alt reaches the page, and types nothing there", async () => {
+  await intoPage()
+  await inShownPage(`globalThis.heard = ""
+    onkeydown = ({ altKey, key }) => { if (altKey) heard += key }
+    document.body.innerHTML = "<textarea></textarea>"
+    document.querySelector("textarea").focus()`)
+  await press("Alt+G")
+  await expect.poll(() => inShownPage("heard"), PATIENCE).toBe("g")
+  await type("x")
+  await expect.poll(() => inShownPage(`document.querySelector("textarea").value`), PATIENCE).toBe("x")
+})
+
 const LISTENS = `globalThis.heard = ""
   onkeydown = ({ key }) => { if (key !== "Control") heard += key }`
 

@@ -55,8 +55,9 @@ export const sendProbe = (session: DevToolsSession): { readonly key: string; rea
   return { key, sent: sendKey(session, { ...MARKING, key, code: "" }, "keyUp") }
 }
 
-const textOf = ({ key, control, meta }: SentKey): string => {
-  if (control || meta) return ""
+const textOf = ({ key, alt, control, meta }: SentKey): string => {
+  // On a Mac, Option types characters.
+  if (control || meta || (alt && process.platform !== "darwin")) return ""
   if (key === "Enter") return "\r"
   return [...key].length === 1 ? key : ""
 }
