@@ -34,8 +34,8 @@ export default defineConfig({
           globalSetup: "tests/set-up.ts",
           testTimeout: LIMIT_MS,
           hookTimeout: LIMIT_MS,
-          // A browser that is tested keeps a processor and a half busy. Some of the tests hurry, and fail when none is free.
-          maxWorkers: Math.ceil(availableParallelism() / 1.6),
+          // A browser that is tested keeps about three processors busy.
+          maxWorkers: Math.ceil(availableParallelism() / 3),
           // A test that passes the second time leaves nothing but the message of the first.
           chaiConfig: { truncateThreshold: 0 },
         },
