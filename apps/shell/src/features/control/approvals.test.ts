@@ -134,6 +134,18 @@ test("after a refusal the next question leaves time to reach Stop", async () => 
   expect(counts).toEqual([1, 1, 2])
 })
 
+test("after Stop no question leaves time to reach it", async () => {
+  const { approve, forgetGrants, boxes } = asking([0])
+  const refuseAndStop = Effect.gen(function* () {
+    yield* outcome(approve(install))
+    forgetGrants()
+    yield* Effect.forkChild(outcome(approve(install)))
+    yield* TestClock.adjust("0 seconds")
+  })
+  await Effect.runPromise(Effect.provide(refuseAndStop, TestClock.layer()))
+  expect(boxes).toHaveLength(2)
+})
+
 test("Stop takes back all that is asked", async () => {
   const { approve, forgetGrants, boxes } = asking([])
   const asked = Promise.all([install, upload].map((question) => Effect.runPromise(outcome(approve(question)))))
