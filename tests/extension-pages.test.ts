@@ -668,6 +668,7 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
     await user.move(x + 100, y + 200)
     return asked.slice(before).some((one) => one.startsWith("/pointed"))
   }, true)
+  await eventually(inPanel, "")
   // The page beside it may be busy, be it on purpose.
   const hang = `addEventListener("blur", () => { for (const end = Date.now() + 4_000; Date.now() < end; ); }, { once: true })`
   await browser.runInPage(id, `${hang}; 0`)
