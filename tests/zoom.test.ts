@@ -61,6 +61,26 @@ test("the wheel zooms a page by the same steps as the keys, with the same toast"
 const ZOOM_IN = { type: "rawKeyDown", modifiers: 2, windowsVirtualKeyCode: 187, nativeVirtualKeyCode: 1 }
 const SETTLES_MS = 500
 
+test("a page keeps its zoom and the window its one place in history, however many pages come and go", async () => {
+  const shown = (await browser.state()).activeTabId ?? ""
+  await browser.send({ _tag: "ZoomSite", direction: "In" })
+  await eventually(async () => Number(await inPage("devicePixelRatio")) > 1, true)
+  const width = () => browser.runInPage(shown, "innerWidth")
+  const places = async () => {
+    const history = await browser.ask({ _tag: "Input", method: "Page.getNavigationHistory", parameters: {} })
+    return (history as { readonly entries: ReadonlyArray<{ readonly id: number }> }).entries.map(({ id }) => id)
+  }
+  const [first, zoomed] = [await places(), await width()]
+  for (let times = 0; times < 25; times++) {
+    const name = `passing-${times}`
+    await browser.send({ _tag: "OpenTab", input: site.url(name) })
+    const { activeTabId } = await browser.until(name, ({ tabs }) => tabs.some(({ title }) => title === `Page ${name}`))
+    await browser.send({ _tag: "RemoveTab", id: activeTabId! })
+  }
+  await eventually(async () => (await places()).length === 1 && (await places())[0] !== first[0], true)
+  expect(await width()).toBe(zoomed)
+})
+
 /** Gives what the widths of the window's content were until it had its size again. */
 const widthsDuring = async (driven: DrivenBrowser, act: () => Promise<unknown>): Promise<ReadonlyArray<number>> => {
   const width = await driven.run("parent.innerWidth")

@@ -42,15 +42,18 @@ export interface Spent {
   readonly milliseconds: number
 }
 
-/** The processor time that a process and all below it spend within a while. */
-export const spentIn = async (root: number, milliseconds: number): Promise<ReadonlyArray<Spent>> => {
+/** The processor time that a process and all below it spend until something is done. */
+export const spentUntil = async (root: number, done: Promise<unknown>): Promise<ReadonlyArray<Spent>> => {
   const before = processesOf(root)
-  await wait(milliseconds)
+  await done
   return [...processesOf(root)].map(([pid, { command, milliseconds }]) => ({
     pid,
     command,
     milliseconds: milliseconds - (before.get(pid)?.milliseconds ?? 0),
   }))
 }
+
+/** The same within a while. */
+export const spentIn = (root: number, milliseconds: number) => spentUntil(root, wait(milliseconds))
 
 export const total = (spent: ReadonlyArray<Spent>): number => spent.reduce((sum, one) => sum + one.milliseconds, 0)

@@ -60,6 +60,8 @@ export interface HostEvents extends FrameEvents {
   readonly "rules.opened": FromFrame & { readonly extension: string; readonly url: string }
   /** One that lies beneath the interface for as long as it has nothing to show. */
   readonly "views.pressed": { readonly id: number }
+  /** Its history has a new entry, which makes those before it useless. */
+  readonly "window.entered": null
   /** Chromium has zoomed it with all that is in it. */
   readonly "window.zoomed": null
   /** The colour of the interface. */

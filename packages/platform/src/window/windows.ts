@@ -111,6 +111,7 @@ export class Windows extends Emitter<WindowsEvents> {
         "window.pinched",
         () => void unlessGone(host.session.send("Emulation.setPageScaleFactor", { pageScaleFactor: 1 })),
       )
+      host.on("window.entered", () => void unlessGone(host.session.send("Page.resetNavigationHistory")))
       host.on("window.zoomed", () => void unzoom(host))
       host.on("frames.loaded", () => {
         this.#firstLoaded.resolve()

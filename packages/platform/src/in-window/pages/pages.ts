@@ -7,6 +7,7 @@ import { isKeptForField, takeFromPage } from "../keyboard/type-ahead.ts"
 import { pointIn } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
 import { coverOf, ZOOM } from "./extension-pages.ts"
+import { dropNotes } from "./frame-notes.ts"
 import { addView, hasPressedSince, layAs } from "./frames.ts"
 import { type CardPlace, type PopupCard, showPopupCard, sizeForCard } from "./popup-card.ts"
 import {
@@ -313,6 +314,7 @@ export const removeFrame = ({ frame }: { frame: string }): void => {
   zooms.delete(frame)
   forgetQuestions(frame)
   for (const [id, { opener }] of windows) if (opener === frame) windows.delete(id)
+  dropNotes()
 }
 
 const setZoom = ({ frame, factor }: { frame: string; factor: number }): Promise<void> => {

@@ -46,7 +46,8 @@ const attachUnloaded = async (window: NewWindow, opener: ControlledFrame, elemen
   opener.remove()
   // After the end of Chromium's network process only documents that loaded since then get files.
   const { fetch } = loadedDocuments()[0]?.defaultView ?? globalThis
-  await Promise.all([halt, fetch(`${file}?release`)])
+  // A request whose answer nobody reads stays open.
+  await Promise.all([halt, fetch(`${file}?release`).then((answer) => answer.text())])
 }
 
 const openers = new Map<string, ControlledFrame>()
