@@ -29,7 +29,8 @@ const DIARY = `<title>Diary</title><textarea autofocus style="position: fixed; i
 const SIGN_IN = `<button style="position: fixed; inset: 0" onclick="small = open('/diary', '', 'width=500,height=400')">Go</button>`
 const WHOLE_PAGE_LINK = `<a style="position: fixed; inset: 0" target=_blank href="…">Diary</a>`
 
-const CARD = "<label>Card number <input></label>"
+const CARD = `<body style="background: lime"><label>Card number <input></label>
+  <script>onresize = onmousedown = ({ type }) => parent.postMessage(type, "*")</script>`
 
 const PRINTED = "onbeforeprint = () => { document.title = 'On paper' }"
 
@@ -61,7 +62,7 @@ const site = createServer(({ url = "/", headers }, response) => {
   if (pathname === "/never") return
   response.setHeader("content-type", "text/html; charset=utf-8")
   if (pathname === "/statement") response.setHeader("content-disposition", "attachment")
-  if (pathname === "/card") return response.end(`<body style="background: lime">${CARD}`)
+  if (pathname === "/card") return response.end(CARD)
   if (pathname === "/framing") return response.end(`<iframe src="${guarded("card")}"></iframe>`)
   if (pathname === "/trap") return response.end(TRAP + `<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/worker") {
@@ -587,45 +588,22 @@ test.each([
   expect(led).toBe(0)
 })
 
-/** The picture that an agent gets of the shown tab. */
-const pictures: ReadonlyArray<readonly [string, (tab: string) => Promise<string | Buffer>]> = [
-  ["its agent takes", (tab) => agent.ask("screenshot", { tab })],
-  [
-    "is taken of it on a device",
-    async () => {
-      const asked = { url: open("framing"), devices: ["laptop"], format: "png" }
-      const [shot] = await agent.ask<ReadonlyArray<{ readonly image: string }>>("screenshot_devices", asked)
-      return String(shot?.image)
-    },
-  ],
-  [
-    "is taken as the user does it",
-    async () => {
-      await agent.ask("action_run", { id: "TakeScreenshot" })
-      const [taken] = await agent.ask<ReadonlyArray<{ readonly path: string }>>("downloads")
-      return readFileSync(String(taken?.path))
-    },
-  ],
-]
-
-test.each(pictures)(
-  "a guarded frame that a page only holds is blank in the picture that %s, until it is asked for",
-  async (_, take) => {
-    const { tab } = await agent.ask<Status>("tab_open", { url: open("framing") })
-    const isBlank = async () => {
-      const picture = await take(tab)
-      const { channels } = await sharp(typeof picture === "string" ? Buffer.from(picture, "base64") : picture).stats()
-      return channels[0]?.min === 255
-    }
-    expect(await isBlank()).toBe(true)
-    const { snapshot } = await agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
-    expect(snapshot).not.toContain("Card")
-    const read = agent.ask("snapshot", { tab, ref: /e\d+/.exec(snapshot)?.[0] })
-    expect(await questions.answer("Allow Until Stopped")).toContain("Let an agent use localhost?")
-    expect(await read).toMatchObject({ snapshot: expect.stringContaining('textbox "Card number"') })
-    expect(await isBlank()).toBe(false)
-  },
-)
+test("a guarded frame notices nothing of the pictures that it is in, and tells agents no text until they ask for it", async () => {
+  const { tab } = await agent.ask<Status>("tab_open", { url: open("framing") })
+  await browser.runInPage(tab, "heard = []; onmessage = ({ data }) => heard.push(data); 1")
+  const expected = Array.from({ length: 20 }, () => "mousedown")
+  let picture = ""
+  for (const _ of expected)
+    [picture] = await Promise.all([agent.ask<string>("screenshot", { tab }), user.click(400, 150)])
+  await eventually(() => browser.runInPage(tab, "heard"), expected)
+  const { channels } = await sharp(Buffer.from(picture, "base64")).stats()
+  expect(channels[0]?.min).toBe(0)
+  const { snapshot } = await agent.ask<{ readonly snapshot: string }>("snapshot", { tab })
+  expect(snapshot).not.toContain("Card")
+  const read = agent.ask("snapshot", { tab, ref: /e\d+/.exec(snapshot)?.[0] })
+  expect(await questions.answer("Allow Until Stopped")).toContain("Let an agent use localhost?")
+  expect(await read).toMatchObject({ snapshot: expect.stringContaining('textbox "Card number"') })
+})
 
 test.each([
   ["there", `<iframe name=inner></iframe><a target=inner href="${SECRET}">Go</a>`],

@@ -52,8 +52,6 @@ export interface Frame {
   readonly document: () => object
   /** Gives the present document one style sheet, in place of the last, which its page neither sees nor can refuse. */
   readonly style: (css: string) => Effect.Effect<void, ScriptFailed>
-  /** Leaves its place in the page empty. */
-  readonly veil?: (isVeiled: boolean) => Effect.Effect<void, ScriptFailed>
 }
 
 export type DevToolsEvent =

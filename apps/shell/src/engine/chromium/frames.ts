@@ -1,10 +1,10 @@
 import { type Frame, ScriptFailed } from "@ferrune/engine"
-import { type NativePage, type PageFrame, runInFrame, styleFrame, veilFrame } from "@ferrune/platform"
+import { type NativePage, type PageFrame, runInFrame, styleFrame } from "@ferrune/platform"
 import { withoutCredentials } from "@ferrune/protocol"
 import { Effect } from "effect"
 
 /** The engine-neutral record of a frame. It may be about the document that the frame was announced with. */
-export const frameOf = ({ pages, frame: shown }: NativePage, frame: PageFrame, document = frame.document): Frame => {
+export const frameOf = ({ pages }: NativePage, frame: PageFrame, document = frame.document): Frame => {
   const inFrame = <Value>(act: () => Promise<Value>) =>
     Effect.tryPromise({ try: act, catch: (cause) => new ScriptFailed({ cause }) })
   return {
@@ -15,6 +15,5 @@ export const frameOf = ({ pages, frame: shown }: NativePage, frame: PageFrame, d
     domReady: Effect.promise(() => document.parsed),
     document: () => frame.document,
     style: (css) => inFrame(() => styleFrame(frame, css)),
-    veil: (isVeiled) => inFrame(async () => shown && veilFrame(shown.tree, frame, isVeiled)),
   }
 }
