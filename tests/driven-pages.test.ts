@@ -135,19 +135,35 @@ test("an outline tells what a person sees, in the order of the page, and no secr
   - text: "Slotted"`)
 })
 
-test("a password that the page shows is told to no agent, and pictured as dots", async () => {
-  await page.load(at("/form"))
-  await outline()
-  await run(`{
-    pw = document.querySelector("[type=password]")
-    pw.type = "text"
-    drawn = []
-    new MutationObserver(() => drawn.push(getComputedStyle(pw).webkitTextSecurity)).observe(pw, { attributeFilter: ["style"] })
-  }`)
-  expect(await outline("name:pw")).toContain('"••••"')
-  expect(await ask(driver.screenshot(tab, false, null))).toHaveProperty("image")
-  expect(await run("drawn")).toEqual(["disc", "none"])
-})
+/** What the user sees of the window. */
+const look = () => windows.all[0]?.host?.session.send("Page.captureScreenshot", {})
+
+test.each([
+  ["the view", false, false],
+  ["an element", false, true],
+  ["the whole page", true, false],
+])(
+  "a password that the page shows is covered in a picture of %s, and its user sees no change",
+  async (_, isWhole, isPart) => {
+    await page.load(
+      withBody(`<style>input { all: unset; background: lime }</style><div style="height:400px"></div>
+      <div role=button><p style="background:blue">Above</p><input type=password value=secret></div>
+      <div style="height:3000px"></div>`),
+    )
+    page.setZoom(1.5)
+    onTestFinished(() => page.setZoom(1))
+    await eventually(() => run("Math.round(devicePixelRatio * 10)"), 15)
+    const ref = await refOf("Above")
+    await run("document.querySelector('input').type = 'text'; scrollTo(0, 200)")
+    expect(await outline("secret")).toContain("nothing matches")
+    const before = await look()
+    const pictured = ask(driver.screenshot(tab, isWhole, isPart ? ref : null))
+    for (const _ of "12345") expect(await look()).toEqual(before)
+    const { image } = (await pictured) as { readonly image: Uint8Array }
+    const colors = (await sharp(image).removeAlpha().raw().toBuffer()).toString("hex").match(/.{6}/g)
+    expect(["0000ff", "00ff00"].map((color) => colors?.includes(color))).toEqual([true, false])
+  },
+)
 
 test("whatever takes clicks has a ref", async () => {
   await page.load(at("/targets"))

@@ -44,6 +44,8 @@ export const FocusedElement = answer({
   takes: Schema.NullOr(Schema.Literals(["Text", "Keys"])),
   frame: Schema.NullOr(Schema.String),
 })
-export const Box = answer({ ...place, width: Schema.Finite, height: Schema.Finite, ...scrolled })
+const box = { ...place, width: Schema.Finite, height: Schema.Finite }
+export const Box = answer({ ...box, ...scrolled })
+export const Secrets = answer({ secrets: Schema.Array(Schema.Struct(box)), density: Schema.Finite })
 export const ThroughFrame = answer({ ...place, ...scrolled, moved: Schema.Boolean })
 export const Checked = answer({ done: Schema.Boolean })

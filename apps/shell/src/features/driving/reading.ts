@@ -12,14 +12,14 @@ import { Effect } from "effect"
 import { type Frames, orFail, unlessDialog } from "./frames.ts"
 import { pictureGuard } from "./guarded-picture.ts"
 import { guardReading, type MayRead } from "./may-read.ts"
-import { Box, Ok, SnapshotResult, TextResult } from "./page-answers.ts"
+import { Box, Secrets, SnapshotResult, TextResult } from "./page-answers.ts"
 import { type LayoutMetrics, pictureFrame } from "./protocol.ts"
+import { retouch } from "./retouch.ts"
 import { type DriverFrame, handOut, refsOf, type TabControl, type Tabs } from "./tabs.ts"
 
 const SNAPSHOT_MAX_CHARS = 40_000
 const TEXT_MAX_CHARS = 40_000
 const PDF_WITHIN_MS = 10_000
-const VEILED_WITHIN_MS = 1_000
 /** Of a whole page at a time. */
 const WHOLE_TRY_MS = 15_000
 
@@ -133,14 +133,16 @@ export const makeReading = (tabs: Tabs, frames: Frames, mayRead: MayRead) => {
     const { width, height } = cssContentSize
     const clip = element ?? (fullPage ? { x: 0, y: 0, width, height } : undefined)
     const beyond = clip !== undefined && !isWithin(clip, view)
-    const params = { format: "png", ...(clip && { clip: zoomed(clip, view), captureBeyondViewport: beyond }) }
+    const params = { format: "png", ...(beyond && { clip: zoomed(clip, view), captureBeyondViewport: true }) }
     const taken = pictureFrame(control.page, client, params, `Tab ${tab}`, beyond ? WHOLE_TRY_MS : undefined)
     const main = yield* frames.mainFrame(tab)
-    const veil = (isVeiled: boolean) =>
-      Effect.ignore(frames.script(tab, main, { op: "veil", isVeiled }, Ok, VEILED_WITHIN_MS))
-    yield* veil(true)
-    const image = yield* Effect.ensuring(guardPicture(control.page, taken), veil(false))
-    return { image, points: clip?.width ?? view.clientWidth }
+    const placed = frames.script(tab, main, { op: "secrets" }, Secrets)
+    const [{ secrets, density }, image] = yield* guardPicture(control.page, Effect.all([placed, taken]))
+    const shown = beyond ? { from: clip } : { from: { x: view.pageX, y: view.pageY }, part: element }
+    return {
+      image: yield* retouch(image, { ...shown, secrets, density }),
+      points: clip?.width ?? view.clientWidth,
+    }
   })
 
   const screenshot = (tab: TabId, fullPage: boolean, ref: string | null): Effect.Effect<TabPicture, ControlError> =>

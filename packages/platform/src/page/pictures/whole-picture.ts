@@ -59,9 +59,11 @@ const picture = async (
   const still = await stillOf(page, session)
   const kept = { width: Math.round(width * page.zoom), height: Math.round(height * page.zoom) }
   const metrics = { ...kept, deviceScaleFactor: 0, mobile: false, dontSetVisibleSize: true }
-  await session.send("Emulation.setDeviceMetricsOverride", metrics)
   try {
-    await frame.call("enlarge", { size, still })
+    // Before the page loses its scrollbar, which the next command takes.
+    if (still) await frame.call("enlarge", { still })
+    await session.send("Emulation.setDeviceMetricsOverride", metrics)
+    await frame.call("enlarge", { size })
     await whenDrawn(frame)
     const whole = { ...clip, width: size.width - clip.x, height: size.height - clip.y }
     const request = { ...params, clip: whole, captureBeyondViewport: true }

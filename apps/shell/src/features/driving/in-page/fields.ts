@@ -40,12 +40,10 @@ export const isSensitive = (element: Element): boolean => {
   return false
 }
 
-/** Has passwords that the page shows drawn as dots, for a picture. */
-export const veilSecrets = (isVeiled: boolean): void => {
+/** Fields in which the page shows a password. */
+export const shownSecrets = (): ReadonlyArray<Element> => {
   for (const input of document.querySelectorAll("input")) isSensitive(input)
-  for (const { type, style } of secrets)
-    if (isVeiled && type !== "password") style.setProperty("-webkit-text-security", "disc", "important")
-    else style.removeProperty("-webkit-text-security")
+  return [...secrets].filter(({ isConnected, type, value }) => isConnected && type !== "password" && value !== "")
 }
 
 /** The page itself does whatever editing there is. */

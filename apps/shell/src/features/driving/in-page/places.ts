@@ -166,3 +166,12 @@ export const boxOf = (element: Element) => {
   const { x, y, width, height } = element.getBoundingClientRect()
   return { ...outward(element, { x, y }), width, height }
 }
+
+/** As it lies in the whole page, wherever that is scrolled to. */
+export const inPage = (element: Element) => {
+  const { x, y, ...size } = boxOf(element)
+  return { x: x + scrollX, y: y + scrollY, ...size }
+}
+
+/** How many pixels a picture has for each of the page's. */
+export const density = (): number => devicePixelRatio * (visualViewport?.scale ?? 1)

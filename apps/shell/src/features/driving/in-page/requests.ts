@@ -257,9 +257,8 @@ const answer = (request: PageRequest): object => {
       return { ok: true, address: address() }
     case "focused":
       return focused()
-    case "veil":
-      fields.veilSecrets(request.isVeiled)
-      return { ok: true }
+    case "secrets":
+      return { ok: true, secrets: fields.shownSecrets().map(places.inPage), density: places.density() }
     case "insertText":
       // Others who work in the page may have moved the focus since it was asked for.
       if (request.into !== null) focus(elementOf(request.into))

@@ -30,8 +30,7 @@ export type PageRequest =
       readonly textGone: string | null
       readonly ref: string | null
     }
-  | { readonly op: "address" | "focused" }
-  | { readonly op: "veil"; readonly isVeiled: boolean }
+  | { readonly op: "address" | "focused" | "secrets" }
   /**
    * Replaces what is selected in the focused field, or all of the one that is named; an empty text deletes it. Secrets are
    * only typed when allowed.
