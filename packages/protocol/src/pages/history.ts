@@ -25,23 +25,24 @@ export interface VisitedPage {
 
 export const isRemembered = (url: string): boolean => /^https?:\/\//i.test(url)
 
-const visitsOf = (entry: HistoryEntry) => entry.visits ?? 1
+const visitsOf = (entry: HistoryEntry | undefined) => (entry ? (entry.visits ?? 1) : 0)
 
 /**
- * Puts the visit at the front. `replacing` is the address that an in-page navigation rewrote:
- * its entry becomes this one, and no further visit is counted.
+ * Puts the visit at the front. `replacing` is the address that an in-page navigation rewrote: its entry becomes this one, or
+ * hands its visit on to the one that is there.
  */
 export const recordVisit = (history: History, page: VisitedPage, at: number, replacing?: string): History => {
   if (!isRemembered(page.url)) return history
   const known = history.find((entry) => entry.url === page.url)
-  const earlier = known ?? history.find((entry) => entry.url === replacing)
-  const isCounted = !page.isAgain && (earlier === undefined || earlier.url !== replacing)
+  const replaced = history.find((entry) => entry.url === replacing)
+  const earlier = known ?? replaced
+  const isCounted = (!page.isAgain || visitsOf(replaced) > 0) && (earlier === undefined || earlier !== replaced)
   const visit: HistoryEntry = {
     url: page.url,
     title: page.title || (earlier?.title ?? ""),
     favicon: page.favicon || (earlier?.favicon ?? null),
     lastVisit: at,
-    visits: (earlier ? visitsOf(earlier) : 0) + (isCounted ? 1 : 0),
+    visits: visitsOf(earlier) + (isCounted ? 1 : 0),
   }
   const others = history.filter((entry) => entry.url !== page.url && entry.url !== replacing)
   return [visit, ...others.slice(0, MAX_HISTORY - 1)]

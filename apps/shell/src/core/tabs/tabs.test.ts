@@ -187,6 +187,27 @@ it(
 )
 
 it(
+  "counts each visit to a page that rewrites its address as it loads, and none for what it and its like rewrite later",
+  inBrowser(function* (browser) {
+    const tabs = []
+    for (let visit = 0; visit < 3; visit++) {
+      const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+      yield* browser.pass()
+      pageOf(tab).pushState(`${A}#inbox`, true)
+      yield* browser.pass()
+      tabs.push(tab)
+    }
+    const visited = () => browser.profiles.shown.history.map(({ url, visits }) => [url, visits])
+    expect(visited()).toEqual([[`${A}#inbox`, 3]])
+    for (let step = 0; step < 30; step++) {
+      for (const [at, tab] of tabs.entries()) pageOf(tab).pushState(`${A}#${(step + at) % 4}`, true)
+      yield* browser.pass()
+    }
+    expect(visited().reduce((sum, [, visits]) => sum + Number(visits), 0)).toBeLessThanOrEqual(3)
+  }),
+)
+
+it(
   "remembers visits, also once the clock was set back; a page that rewrites its address replaces the last one",
   inBrowser(function* (browser) {
     const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
