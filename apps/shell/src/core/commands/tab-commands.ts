@@ -34,7 +34,8 @@ export const tabCommands = (browser: Cores) => {
     OpenTab: ({ input }) => {
       if (browser.tabs.openedElsewhere(input)) return
       const url = browser.tabs.resolve(input)
-      if (!browser.pageEngines.openedOutside(url)) browser.tabs.open(browser.profiles.shown, url, true, "Today")
+      if (browser.pageEngines.openedOutside(url)) return
+      browser.tabs.open(browser.profiles.shown, url, true, "Today").unsaid = browser.tabs.unsaid(input)
     },
     SelectTab: ({ id }) => browser.tabs.select(id),
     CloseTab: ({ id }) => browser.tabs.closeAsking(id, true),
@@ -45,6 +46,7 @@ export const tabCommands = (browser: Cores) => {
       if (!tab || browser.tabs.openedElsewhere(input)) return
       const url = browser.tabs.resolve(input)
       if (tab.profile === browser.profiles.shown && browser.pageEngines.openedOutside(url)) return
+      tab.unsaid = browser.tabs.unsaid(input)
       if (!browser.pageEngines.navigated(tab, url)) navigate(tab, url)
     },
     RestoreArchivedTab: ({ id }) => browser.tabs.restoreArchived(id),

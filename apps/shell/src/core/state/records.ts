@@ -44,6 +44,8 @@ export interface TabRecord {
   ledFrom?: TabPlace | undefined
   /** What an extension loads is on its way. */
   isLed?: boolean
+  /** The address that the user typed there without saying whether it is an https one. */
+  unsaid?: string | undefined
   /** The sites that the page came to since its user last did something. Each counts once, wherever it leads itself. */
   reached?: Set<string> | undefined
   /** The user's name for a favourite or pinned tab. */

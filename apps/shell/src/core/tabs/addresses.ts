@@ -3,6 +3,7 @@ import { resolveInput, settingsPageOf } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { appSchemeOf } from "../../engine/asked-permissions.ts"
 import type { Cores } from "../cores.ts"
+import type { TabRecord } from "../state/records.ts"
 
 const OPEN = 0
 const MAX_SHOWN = 200
@@ -20,26 +21,22 @@ const outsideQuestion = (scheme: string, url: string): MessageBox => ({
 const NO_TLS = new Set([-100, -101, -102, -107, -113, -118, -324])
 
 export const makeAddresses = (browser: Cores) => {
-  /** The address of which the user didn't say whether it is an https one. */
-  let unsaid: string | undefined
-
   /** The address for what the user typed. */
-  const resolve = (input: string): string => {
-    const url = resolveInput(input, browser.window.prefs.searchEngine)
-    unsaid = url === `https://${input.trim()}` ? URL.parse(url)?.href : undefined
-    return url
-  }
+  const resolve = (input: string): string => resolveInput(input, browser.window.prefs.searchEngine)
 
-  /** Who could once load it by https is never led there without. */
-  const reached = (url: string) => {
-    if (url === unsaid) unsaid = undefined
+  /** The address for what the user typed, if nothing in that says whether it is an https one. */
+  const unsaid = (input: string): string | undefined => {
+    const url = resolve(input)
+    return url === `https://${input.trim()}` ? URL.parse(url)?.href : undefined
   }
 
   /** Where else to look for an address that was typed and can't be loaded. */
-  const elsewhere = (url: string, code: number): string | undefined => {
-    if (url !== unsaid || !NO_TLS.has(code)) return undefined
-    unsaid = undefined
-    return url.replace("https:", "http:")
+  const elsewhere = (tab: TabRecord, url: string, code: number): string | undefined => {
+    if (url !== tab.unsaid || !NO_TLS.has(code)) return undefined
+    tab.unsaid = undefined
+    // Who could once load it by https is never led there without.
+    const isSecure = tab.profile.history.some((entry) => URL.parse(entry.url)?.origin === URL.parse(url)?.origin)
+    return isSecure ? undefined : url.replace("https:", "http:")
   }
 
   const openedSettingsPage = (url: string) => {
@@ -63,5 +60,5 @@ export const makeAddresses = (browser: Cores) => {
     return openedSettingsPage(url) || offeredOutside(url)
   }
 
-  return { resolve, reached, elsewhere, openedElsewhere }
+  return { resolve, unsaid, elsewhere, openedElsewhere }
 }

@@ -239,6 +239,25 @@ it(
 )
 
 it(
+  "looks by http for what was typed without a scheme, unless its site once opened by https",
+  inBrowser(function* (browser) {
+    const visited = (url: string) => ({ url, title: "", favicon: null, lastVisit: 1 })
+    const elsewhere = (typed: string, url: string, code = -107) =>
+      browser.tabs.elsewhere(Object.assign(browser.add("Today"), { unsaid: browser.tabs.unsaid(typed) }), url, code)
+    browser.tabs.changeHistory(browser.profiles.shown, [visited(`${B}inbox`), visited("http://a.test/")])
+    yield* browser.pass()
+    expect(elsewhere(" a.test", A)).toBe("http://a.test/")
+    expect([
+      elsewhere("a.test", `${A}led`),
+      elsewhere("https://a.test", A),
+      elsewhere("localhost", "https://localhost/"),
+      elsewhere("a.test", A, -200),
+      elsewhere("b.test", B),
+    ]).toEqual(Array(5).fill(undefined))
+  }),
+)
+
+it(
   "reopens the last closed tab in its place, with its history",
   inBrowser(function* (browser) {
     browser.tabs.reopenClosed()

@@ -107,7 +107,7 @@ export const makePageEvents = (browser: Cores) => {
       },
       Navigated: ({ url }) => {
         tab.isLed = false
-        browser.tabs.reached(url)
+        if (url === tab.unsaid) tab.unsaid = undefined
         callByAddress(tab, page.title())
         setProblem(tab, null)
         browser.tabs.remember(tab, url, "", false)
@@ -137,7 +137,7 @@ export const makePageEvents = (browser: Cores) => {
       LoadFailed: ({ code, description, mainFrame, aborted }) => {
         keepAddress()
         if (!mainFrame || aborted) return
-        const elsewhere = browser.tabs.elsewhere(page.url(), code)
+        const elsewhere = browser.tabs.elsewhere(tab, page.url(), code)
         if (elsewhere !== undefined) {
           // Back leads to where the user was, and not to what failed.
           const { entries, index } = page.history()

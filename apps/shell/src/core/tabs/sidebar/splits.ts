@@ -28,8 +28,11 @@ export const makeSplits = (browser: Cores) => {
     const anchor = profile.activeTabId
     const zone = anchor === null ? undefined : zoneOf(anchor)
     const isFull = (splitOf(profile.splits, anchor)?.tabs.length ?? 1) >= MAX_SPLIT_TABS
-    if (zone === undefined || zone === "Favorite" || isFull) browser.tabs.open(profile, url, true, "Today")
-    else splitWith(browser.tabs.add(profile, zone, { url }).id, "Right")
+    const isAlone = zone === undefined || zone === "Favorite" || isFull
+    const tab = browser.tabs.add(profile, isAlone ? "Today" : zone, { url })
+    tab.unsaid = browser.tabs.unsaid(input)
+    if (isAlone) browser.tabs.select(tab.id)
+    else splitWith(tab.id, "Right")
   }
 
   const beginDrag = (id: TabId) => {
