@@ -18,7 +18,7 @@ const outsideQuestion = (scheme: string, url: string): MessageBox => ({
 })
 
 /** How sites fail that only speak http, as devices at home do: refused, ended or without an answer, or no TLS. */
-const NO_TLS = new Set([-100, -101, -102, -107, -113, -118, -324])
+const NO_TLS = new Set([-7, -100, -101, -102, -107, -113, -118, -324])
 
 export const makeAddresses = (browser: Cores) => {
   /** The address for what the user typed. */
