@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto"
 import { once } from "node:events"
-import { readdirSync, readFileSync } from "node:fs"
+import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
@@ -85,6 +85,13 @@ const isFetched = (name: string) => {
   return files.some((file) => readFileSync(join(file.parentPath, file.name)).includes(name))
 }
 
+/** Whether Chromium has written down that a page of the site was closed. */
+const isNoted = (host: string) => {
+  const notes = join(folder.path, "Chromium", "Default", "Site Characteristics Database")
+  const digest = createHash("md5").update(host).digest("hex")
+  return existsSync(notes) && readdirSync(notes).some((name) => readFileSync(join(notes, name)).includes(digest))
+}
+
 /** The profiles in which pages of an extension have stored something. */
 const keptByPages = () =>
   readdirSync(join(folder.path, "Chromium", "Default", "Storage"), { recursive: true, encoding: "utf8" }).filter(
@@ -148,15 +155,21 @@ it("clears what the user confirms, and says so when it is gone", async () => {
   expect(await bySocket()).toBeUndefined()
 })
 
-it("leaves nothing of what extensions looked up about private pages, and the user signed in elsewhere", async () => {
+it("leaves neither private sites' digests nor what extensions looked up there, and the user signed in elsewhere", async () => {
   const { activeTabId } = await browser.state()
   await browser.runInPage(activeTabId ?? "", "document.cookie = 'user=ada; max-age=1000'")
   await browser.send({ _tag: "RunAction", id: "NewPrivateProfile" })
   await browser.until("the private profile", ({ profiles }) => profiles.length === 2)
-  await browser.send({ _tag: "OpenTab", input: site.url("secret") })
+  // Chromium notes only pages that had come to rest, a moment after they close.
+  for (let stay = 4_000; !isNoted("private.localhost"); stay *= 2) {
+    await browser.send({ _tag: "OpenTab", input: site.url("secret").replace("127.0.0.1", "private.localhost") })
+    await setTimeout(stay)
+    await browser.closeTabs()
+    await setTimeout(500)
+  }
   await eventually(() => isFetched("Page-secret"), true)
   await browser.send({ _tag: "RunAction", id: "ClosePrivateProfile" })
-  await eventually(() => isFetched("Page-secret"), false)
+  await eventually(() => isFetched("Page-secret") || isNoted("private.localhost"), false)
   await setTimeout(500)
   expect(await browser.runInPage(activeTabId ?? "", "document.cookie")).toBe("user=ada")
 })

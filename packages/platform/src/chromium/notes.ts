@@ -15,8 +15,9 @@ import { isRunning } from "../processes.ts"
 const DEVICES = "MediaDeviceSalts"
 /** Here Chromium notes every download, and every page that has an icon, those of in-memory partitions too. */
 const NOTES = ["History", "Favicons", DEVICES, "shared_proto_db"]
-/** Their journals, and digests of the sites whose pages were closed, which Chromium takes out of any link. */
-const OTHERS = ["History-journal", "Favicons-journal", `${DEVICES}-journal`, "Site Characteristics Database"]
+/** Digests of the sites whose pages were closed, private ones too. Chromium takes them out of any link. */
+const DIGESTS = "Site Characteristics Database"
+const OTHERS = ["History-journal", "Favicons-journal", `${DEVICES}-journal`, DIGESTS]
 const MEMORY_FOLDER = "ferrune-browser-"
 
 const targetOf = (link: string): string | undefined => {
@@ -63,6 +64,10 @@ const copy = (from: string, to: string): void => {
 }
 
 export const forgetDevices = (profileFolder: string): void => rmSync(join(profileFolder, DEVICES), { force: true })
+
+/** Chromium goes on with the files that it has open, where nobody finds them. */
+export const forgetDigests = (profileFolder: string): void =>
+  rmSync(join(profileFolder, "Default", DIGESTS), { recursive: true, force: true })
 
 /**
  * Keeps those notes in memory alone, where the system has a folder for it. Gives what forgets them: the next run knows the devices as

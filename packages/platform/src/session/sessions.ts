@@ -1,4 +1,5 @@
 import type { DownloadRequest } from "@ferrune/engine"
+import { forgetDigests } from "../chromium/notes.ts"
 import { openWithSystem } from "../desktop/opener.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { NativePage } from "../page/page.ts"
@@ -81,6 +82,7 @@ export class Sessions {
     // Without a window Chromium is about to end, and the partition with it.
     if (!session.isPersistent && this.#openHost) await session.clearData()
     session.close()
+    if (!session.isPersistent) forgetDigests(this.#windows.chromium.profileFolder)
   }
 
   async #keepCookies(): Promise<void> {
