@@ -34,9 +34,7 @@ export const makeAddresses = (browser: Cores) => {
   const elsewhere = (tab: TabRecord, url: string, code: number): string | undefined => {
     if (url !== tab.unsaid || !NO_TLS.has(code)) return undefined
     tab.unsaid = undefined
-    // Who could once load it by https is never led there without.
-    const isSecure = tab.profile.history.some((entry) => URL.parse(entry.url)?.origin === URL.parse(url)?.origin)
-    return isSecure ? undefined : url.replace("https:", "http:")
+    return url.replace("https:", "http:")
   }
 
   const openedSettingsPage = (url: string) => {

@@ -239,12 +239,10 @@ it(
 )
 
 it(
-  "looks by http for what was typed without a scheme, unless its site once opened by https",
+  "looks by http for what was typed without a scheme, and for nothing else",
   inBrowser(function* (browser) {
-    const visited = (url: string) => ({ url, title: "", favicon: null, lastVisit: 1 })
     const elsewhere = (typed: string, url: string, code = -107) =>
       browser.tabs.elsewhere(Object.assign(browser.add("Today"), { unsaid: browser.tabs.unsaid(typed) }), url, code)
-    browser.tabs.changeHistory(browser.profiles.shown, [visited(`${B}inbox`), visited("http://a.test/")])
     yield* browser.pass()
     expect(elsewhere(" a.test", A)).toBe("http://a.test/")
     expect([
@@ -252,8 +250,7 @@ it(
       elsewhere("https://a.test", A),
       elsewhere("localhost", "https://localhost/"),
       elsewhere("a.test", A, -200),
-      elsewhere("b.test", B),
-    ]).toEqual(Array(5).fill(undefined))
+    ]).toEqual(Array(4).fill(undefined))
   }),
 )
 

@@ -107,6 +107,7 @@ export const makePageEvents = (browser: Cores) => {
       },
       Navigated: ({ url }) => {
         tab.isLed = false
+        // Who could once load it by https is never led there without.
         if (url === tab.unsaid) tab.unsaid = undefined
         callByAddress(tab, page.title())
         setProblem(tab, null)

@@ -29,10 +29,9 @@ export const makeSplits = (browser: Cores) => {
     const zone = anchor === null ? undefined : zoneOf(anchor)
     const isFull = (splitOf(profile.splits, anchor)?.tabs.length ?? 1) >= MAX_SPLIT_TABS
     const isAlone = zone === undefined || zone === "Favorite" || isFull
-    const tab = browser.tabs.add(profile, isAlone ? "Today" : zone, { url })
+    const tab = isAlone ? browser.tabs.open(profile, url, true, "Today") : browser.tabs.add(profile, zone, { url })
     tab.unsaid = browser.tabs.unsaid(input)
-    if (isAlone) browser.tabs.select(tab.id)
-    else splitWith(tab.id, "Right")
+    if (!isAlone) splitWith(tab.id, "Right")
   }
 
   const beginDrag = (id: TabId) => {
