@@ -205,7 +205,7 @@ test("what a mask covers is gone from the saved picture", async () => {
   await click("Fermer")
 })
 
-test("what is drawn on a capture outlasts its page's address, other tabs and the tab itself, until it is closed", async () => {
+test("what is drawn on a capture outlasts its page's address and other tabs, until it is closed or its tab is", async () => {
   await open(`${services.support}docs/`, "Le pain de seigle")
   const page = (await browser.state()).activeTabId ?? ""
   const drawing = () =>
@@ -238,15 +238,19 @@ test("what is drawn on a capture outlasts its page's address, other tabs and the
   await eventually(drawing, [null, null])
   await user.press("Ctrl+Shift+Tab")
   await eventually(drawing, drawn)
-  await user.press("Ctrl+W")
-  await browser.until("the tab is gone", ({ tabs }) => tabs.every(({ id }) => id !== page))
-  await captured()
-  await eventually(drawing, drawn)
-
   await user.press("Escape")
   await eventually(drawing, [null, null])
   await capture()
   expect(await browser.run(`document.querySelector("dialog.studio header > button").disabled`)).toBe(true)
+
+  await click("Texte")
+  await user.type("Four")
+  await eventually(async () => ((await drawing()) as ReadonlyArray<string>)[1], "Four")
+  await user.press("Ctrl+W")
+  await browser.until("the tab is gone", ({ tabs }) => tabs.every(({ id }) => id !== page))
+  await eventually(drawing, [null, null])
+  await capture()
+  expect(await drawing()).toEqual([expect.any(String), null])
   await user.press("Escape")
 })
 

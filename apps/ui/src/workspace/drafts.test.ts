@@ -2,7 +2,7 @@ import { TabId } from "@ferrune/protocol"
 import { expect, test } from "vitest"
 import { pageDraftsOf } from "./drafts.ts"
 
-test("what was begun about a page is that tab's, and comes up elsewhere only once the tab is gone", () => {
+test("what was begun about a page comes up in its own tab only, and goes with that", () => {
   const drafts = pageDraftsOf<string>("Test")
   const at = (tab: string, ...tabs: ReadonlyArray<string>) => ({
     profile: "default",
@@ -18,9 +18,8 @@ test("what was begun about a page is that tab's, and comes up elsewhere only onc
   keep("a", "A", "a", "b", "c")
   keep("b", "B", "a", "b", "c")
   expect(found("a", "b", "c")).toEqual(["A", "B", undefined])
-  expect(found("b", "c")).toEqual(["B", "A"])
-  keep("c", "A goes on", "b", "c")
-  expect(found("b", "c", "d")).toEqual(["B", "A goes on", undefined])
-  keep("c", undefined, "b", "c")
   expect(found("b", "c")).toEqual(["B", undefined])
+  keep("c", "C", "b", "c")
+  keep("b", undefined, "b", "c")
+  expect(found("a", "b", "c")).toEqual([undefined, undefined, "C"])
 })

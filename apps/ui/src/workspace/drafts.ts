@@ -20,21 +20,14 @@ export const draftsOf = <Draft>(name: string) => {
   return { find, put, keep: ({ profile }: Owner, draft: Draft | undefined) => Keep({ profile, draft }) }
 }
 
-/** What was begun about a page: it stays with its tab, and outlasts that. */
+/** What was begun about a page: it comes up in its own tab only, and goes with that. */
 export const pageDraftsOf = <Draft>(name: string) => {
   const drafts = draftsOf<ReadonlyMap<string, Draft>>(name)
-  const read = (place: Place) => {
-    const kept = new Map(drafts.find(place))
-    const isGone = (tab: string) => place.tabs.every(({ id }) => id !== tab)
-    return { kept, tab: kept.has(place.tab) ? place.tab : (kept.keys().find(isGone) ?? place.tab) }
-  }
-  const find = (place: Place): Draft | undefined => {
-    const { kept, tab } = read(place)
-    return kept.get(tab)
-  }
+  const find = (place: Place): Draft | undefined => drafts.find(place)?.get(place.tab)
   const keep = (place: Place, draft: Draft | undefined) => {
-    const { kept, tab } = read(place)
-    kept.delete(tab)
+    const isOpen = ([tab]: readonly [string, Draft]) => place.tabs.some(({ id }) => id === tab)
+    const kept = new Map([...(drafts.find(place) ?? [])].filter(isOpen))
+    kept.delete(place.tab)
     return drafts.keep(place, draft === undefined ? kept : kept.set(place.tab, draft))
   }
   return { find, keep }
