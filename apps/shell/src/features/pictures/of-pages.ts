@@ -16,6 +16,8 @@ import type { Around } from "./pictures.ts"
 
 /** Chromium puts a picture away after it was given. */
 const PICTURE_ENDS_MS = 50
+/** What changes right after a look counts as drawn by it. */
+const LOOKS_AGAIN_MS = 10_000
 
 const isSettled = (tab: TabRecord) => tab.waking === null && tab.problem === null
 
@@ -56,11 +58,15 @@ export const makePagePictures = (browser: Around, snapshots: Snapshots) => {
   })
 
   let drawn = Number.NaN
+  let lookedAt = 0
   const untilNow = Effect.suspend(() => browser.desktop.drawn ?? Effect.succeed(Number.NaN))
 
-  /** Those of the shown tabs. Where nothing was drawn since they were last found, they are as they were. */
+  /** Those of the shown tabs. Where nothing was drawn since they were last found, they are most likely as they were. */
   const sampleEdges = Effect.gen(function* () {
-    if (barPlaceOf(browser) !== "TopBar" || (yield* untilNow) === drawn) return
+    if (barPlaceOf(browser) !== "TopBar") return
+    const isRecent = browser.now() < lookedAt + LOOKS_AGAIN_MS
+    if (isRecent && (yield* untilNow) === drawn) return
+    lookedAt = browser.now()
     const tabs = browser.tabs.shown()
     const before = tabs.map(({ color }) => color)
     yield* Effect.forEach(tabs, sampleEdge, { discard: true })
