@@ -3,7 +3,7 @@ import { expect, it } from "vitest"
 import { inBrowser } from "../../core/browser-fixture.ts"
 
 it(
-  "looks at a page's edge while anything is drawn, until its colour stays, and once more after ten seconds",
+  "looks at a page's edge while anything is drawn, until its colour stays, and once more after ten seconds, but in no minimised window",
   inBrowser(function* (browser) {
     const { view } = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
     browser.window.changeLayout({ addressBar: "TopBar" })
@@ -29,5 +29,7 @@ it(
     expect(yield* looksIn(5, { shade: 0 })).toEqual([0, "#ff0000"])
     expect(yield* looksIn(5, {})).toEqual([2, "#000000"])
     expect(yield* looksIn(5, { drawn: Number.NaN })).toEqual([5, "#000000"])
+    Object.assign(browser.window.host, { isMinimized: () => true })
+    expect(yield* looksIn(5, {})).toEqual([0, "#000000"])
   }),
 )

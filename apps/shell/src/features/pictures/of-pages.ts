@@ -63,7 +63,8 @@ export const makePagePictures = (browser: Around, snapshots: Snapshots) => {
 
   /** Those of the shown tabs. Where nothing was drawn since they were last found, they are most likely as they were. */
   const sampleEdges = Effect.gen(function* () {
-    if (barPlaceOf(browser) !== "TopBar") return
+    // Each look has a minimised window drawn, which would lead to the next one.
+    if (barPlaceOf(browser) !== "TopBar" || browser.window.host.isMinimized()) return
     const isRecent = browser.now() < lookedAt + LOOKS_AGAIN_MS
     if (isRecent && (yield* untilNow) === drawn) return
     lookedAt = browser.now()
