@@ -63,7 +63,8 @@ const site = createServer(({ url = "/", headers }, response) => {
   response.setHeader("content-type", "text/html; charset=utf-8")
   if (pathname === "/statement") response.setHeader("content-disposition", "attachment")
   if (pathname === "/card") return response.end(CARD)
-  if (pathname === "/framing") return response.end(`<iframe src="${guarded("card")}"></iframe>`)
+  if (pathname === "/framing")
+    return response.end(`<iframe src="${guarded(searchParams.get("shown") ?? "card")}"></iframe>`)
   if (pathname === "/trap") return response.end(TRAP + `<iframe src="${guarded("secret")}"></iframe>`)
   if (pathname === "/worker") {
     response.setHeader("content-type", "text/javascript")
@@ -706,6 +707,25 @@ test("a frame that its agent asks for is asked about each time, holds up no othe
   expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
   expect(await again).toContain("The user did not allow reading localhost")
   expect(await agent.ask("click", { tab, ref: button })).toContain("<iframe> came under the pointer")
+})
+
+test("what a guarded frame asks is read and answered only when the user agrees", async () => {
+  // A page in front would ask them itself.
+  await browser.send({ _tag: "OpenTab", input: open("mine") })
+  const { tab } = await openTab(open("framing?shown=shop"))
+  const answered = async (label: string, request: string, wish: object) => {
+    const answer = agent.ask<Status & { readonly snapshot: string }>(request, { tab, ...wish })
+    expect(await questions.answer(label)).toContain("Let an agent use localhost?")
+    return answer
+  }
+  const { snapshot } = await answered("Allow Once", "snapshot", { ref: await refOf(tab, "ref=") })
+  const ref = /"Cancel all" \[ref=(e\d+)/.exec(snapshot)?.[1]
+  expect(await answered("Allow Once", "click", { ref })).toMatchObject({ dialog: "confirm: Sure?" })
+  expect(await agent.ask("text", { tab })).toContain("A dialog is open (confirm): answer it")
+  expect(await answered("Deny", "dialog", { accept: true })).toContain("The user did not allow this")
+  expect(await agent.ask("wait", { tab })).toMatchObject({ dialog: "confirm" })
+  expect(await answered("Allow Once", "dialog", { accept: true })).toMatchObject({ dialog: null })
+  expect(await answered("Allow Once", "text", { ref })).toMatchObject({ text: "true" })
 })
 
 test("an answer holds for its site alone, and no agent gives it", async () => {

@@ -424,7 +424,7 @@ test("a dialog is told of, answered, and blocks everything else meanwhile", asyn
   expect(await ask(driver.status(tab, 0))).toMatchObject({ dialog: "confirm: Sure?" })
   for (const blocked of [driver.text(tab, null), driver.screenshot(tab, false, null), driver.scroll(tab, null, 0, 9)])
     expect(await ask(blocked)).toContain("DialogOpen: A dialog is open (confirm: Sure?)")
-  await ask(driver.dialog(tab, true, null))
+  await ask(driver.dialog(tab, true, null, allowed))
   await eventually(() => run("document.body.innerText"), "true")
 })
 
@@ -437,7 +437,7 @@ test("a page that objects to being left asks the agent that drives it", async ()
     void page.load(at("/dialogs"))
     await ask(driver.untilDialog(tab))
     expect(await ask(driver.text(tab, null))).toContain("DialogOpen: A dialog is open (beforeunload: )")
-    await ask(driver.dialog(tab, leaves, null))
+    await ask(driver.dialog(tab, leaves, null, allowed))
     await eventually(() => run("location.pathname"), leaves ? "/dialogs" : "/form")
   }
 })

@@ -80,6 +80,8 @@ export interface DevToolsClient {
   readonly send: (method: string, params?: object) => Effect.Effect<unknown, DevToolsFailed>
   /** Of what the page shows; nothing while it isn't attached. */
   readonly mainFrame: () => DrivenFrame | undefined
+  /** The addresses of the frame of that id and of those around it, without the page's. */
+  readonly urlsAround: (frame: string) => ReadonlyArray<string>
   readonly events: Stream.Stream<DevToolsEvent>
 }
 

@@ -37,6 +37,11 @@ const frameOf = (tree: FrameTree, frame: PageFrame): DrivenFrame => {
   }
 }
 
+const urlsAround = (tree: FrameTree | undefined, id: string): ReadonlyArray<string> => {
+  const frame = tree?.get(id)
+  return frame?.parentId === undefined ? [] : [frame.url, ...urlsAround(tree, frame.parentId)]
+}
+
 /** The protocol of one page, for the features that drive it. */
 export const devToolsOf = (client: ShownClient | InnerPageClient, { isOver, onEnd }: Lifetime): DevToolsClient => {
   const events = Stream.callback<DevToolsEvent>((queue) =>
@@ -61,6 +66,7 @@ export const devToolsOf = (client: ShownClient | InnerPageClient, { isOver, onEn
         try: () => client.send(method, params),
         catch: (cause) => new DevToolsFailed({ method, message: textOf(cause) }),
       }),
+    urlsAround: (frame) => urlsAround(client.tree, frame),
     mainFrame: () => (client.isAttached && client.tree ? frameOf(client.tree, client.tree.main) : undefined),
     events: Stream.suspend(() => (isOver() ? Stream.empty : events)),
   }

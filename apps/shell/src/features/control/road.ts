@@ -277,6 +277,7 @@ export const makeRoad = ({ browser, driver, popups, approvals, pageGuard, storag
     reading,
     approveOn,
     askSensitive,
+    guardSites,
     guardRef,
     guardFocus,
     allowedUrl,

@@ -20,13 +20,16 @@ export const orFail = <Value>(value: Value | ControlError): Effect.Effect<Value,
 
 const DIALOG_CHECK_MS = 50
 
-/** Settles when the tab has a dialog. Whatever led to it gets no answer until the dialog is closed. */
-export const untilDialog = (control: TabControl): Effect.Effect<void> =>
-  Effect.suspend(() => (control.dialog === null ? Effect.delay(untilDialog(control), DIALOG_CHECK_MS) : Effect.void))
+/** Settles when another dialog than the last one is open, or none any more. What led to a dialog has no answer before it closes. */
+export const untilDialog = (control: TabControl, last: TabControl["dialog"] = null): Effect.Effect<void> =>
+  Effect.suspend(() =>
+    control.dialog === last ? Effect.delay(untilDialog(control, last), DIALOG_CHECK_MS) : Effect.void,
+  )
 
 const refuseDialog = (control: TabControl): Effect.Effect<never, ControlError> =>
-  Effect.suspend(() =>
-    Effect.fail(fail("DialogOpen", `A dialog is open (${control.dialog}): answer it with dialog first`)),
+  Effect.flatMap(
+    Effect.suspend(() => control.dialog?.told ?? Effect.succeed(null)),
+    (told) => Effect.fail(fail("DialogOpen", `A dialog is open (${told}): answer it with dialog first`)),
   )
 
 /** For what has no answer while a dialog is open. */

@@ -37,8 +37,8 @@ const evaluatedJson = (value: unknown): Effect.Effect<string, ControlError> =>
 export const makePages = ({
   mayRead = () => Effect.succeed(true),
   ...options
-}: TabsOptions & { mayRead?: MayRead }) => {
-  const tabs = makeTabs(options)
+}: Omit<TabsOptions, "mayRead"> & { mayRead?: MayRead }) => {
+  const tabs = makeTabs({ ...options, mayRead })
   const frames = makeFrames(tabs)
   const choosers = makeChoosers(tabs, frames)
   const acting = makeActing(tabs, frames, choosers)
@@ -57,7 +57,8 @@ export const makePages = ({
     const { page, dialog } = control
     const navigated = control.navigations !== before
     const title = navigated && dialog === null ? yield* titleOf(tab, control) : page.title()
-    return { tab, url: page.url(), title, loading: page.isLoading(), navigated, dialog }
+    const told = dialog && (yield* dialog.told)
+    return { tab, url: page.url(), title, loading: page.isLoading(), navigated, dialog: told }
   })
 
   /** On a busy machine the browser hears late that a page leaves, but no later than what the page answers afterwards. */
@@ -98,9 +99,17 @@ export const makePages = ({
       Effect.flatMap(evaluatedJson),
     )
 
-  const dialog = Effect.fnUntraced(function* (tab: TabId, accept: boolean, text: string | null) {
-    if ((yield* tabs.controlOf(tab)).dialog === null) return yield* fail("NoDialog", "No dialog is open")
+  /** `before` hears of the frames around the dialog; its failure leaves that open. */
+  const dialog = Effect.fnUntraced(function* (
+    tab: TabId,
+    accept: boolean,
+    text: string | null,
+    before: (urls: ReadonlyArray<string>) => Effect.Effect<void, ControlError>,
+  ) {
     const { control, client } = yield* tabs.clientOf(tab)
+    const { dialog } = control
+    if (dialog !== null) yield* Effect.raceFirst(before(dialog.urls), untilDialog(control, dialog))
+    if (dialog === null || control.dialog !== dialog) return yield* fail("NoDialog", "No dialog is open")
     const answer = text === null ? { accept } : { accept, promptText: text }
     yield* send(client, "Page.handleJavaScriptDialog", answer)
     control.dialog = null

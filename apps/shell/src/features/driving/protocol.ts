@@ -18,7 +18,11 @@ export const LayoutMetrics = Schema.Struct({
 })
 export const Screenshot = Schema.Struct({ data: Schema.Uint8ArrayFromBase64 })
 export const ChooserOpened = Schema.Struct({ frameId: Schema.String, backendNodeId: Schema.Int })
-export const DialogOpening = Schema.Struct({ type: Schema.String, message: Schema.String })
+export const DialogOpening = Schema.Struct({
+  type: Schema.String,
+  message: Schema.String,
+  frameId: Schema.optional(Schema.String),
+})
 
 const failureOf = ({ method, message }: DevToolsFailed): ControlError =>
   message.endsWith("the page has crashed")

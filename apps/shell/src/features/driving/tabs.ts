@@ -10,6 +10,7 @@ import {
 import type { TabId } from "@ferrune/protocol"
 import { Effect, type Fiber, Option, Schema, Semaphore } from "effect"
 import { inTime } from "./in-time.ts"
+import type { MayRead } from "./may-read.ts"
 import { ChooserOpened, DialogOpening, send } from "./protocol.ts"
 import type { RefRange } from "./shared/page-request.ts"
 
@@ -25,6 +26,13 @@ interface Handed extends RefRange {
 
 export type Chooser = typeof ChooserOpened.Type
 
+interface OpenDialog {
+  /** Its kind, and what it says unless agents may not read that yet. */
+  readonly told: Effect.Effect<string>
+  /** Of the frame that shows it and of those around it, without the page's. */
+  readonly urls: ReadonlyArray<string>
+}
+
 /** What is known of a driven tab, for as long as its page lives. */
 export interface TabControl {
   readonly page: Page
@@ -33,7 +41,7 @@ export interface TabControl {
   /** Which refs were handed out for which document. */
   handed: ReadonlyArray<Handed>
   navigations: number
-  dialog: string | null
+  dialog: OpenDialog | null
   /** What the page asked files for, in place of the system's box. */
   chooser: Chooser | null
   choosersHeldUntil: number
@@ -46,6 +54,7 @@ export interface TabControl {
 export interface TabsOptions {
   readonly pageOf: (tab: TabId) => Page | undefined
   readonly runFork: (task: Effect.Effect<void>) => Fiber.Fiber<unknown, unknown>
+  readonly mayRead: MayRead
 }
 
 /** A new tab takes that long when the machine is busy. */
@@ -96,8 +105,14 @@ export const frameOfRef = ({ handed }: TabControl, ref: string): DriverFrame | u
 export type Tabs = ReturnType<typeof makeTabs>
 
 /** The tabs that are driven, and the protocol's connection to each. */
-export const makeTabs = ({ pageOf, runFork }: TabsOptions) => {
+export const makeTabs = ({ pageOf, runFork, mayRead }: TabsOptions) => {
   const controls = new Map<TabId, TabControl>()
+
+  const dialogIn = ({ page }: TabControl, { type, message, frameId = "" }: typeof DialogOpening.Type): OpenDialog => {
+    const urls = page.devTools?.urlsAround(frameId) ?? []
+    const areOpen = Effect.forEach(urls, (url) => mayRead(url, false))
+    return { urls, told: Effect.map(areOpen, (open) => (open.includes(false) ? type : `${type}: ${message}`)) }
+  }
 
   const follow = (control: TabControl, event: DevToolsEvent): void => {
     if (event._tag === "Detached") {
@@ -107,7 +122,7 @@ export const makeTabs = ({ pageOf, runFork }: TabsOptions) => {
     switch (event.method) {
       case "Page.javascriptDialogOpening": {
         const dialog = Option.getOrUndefined(decodeDialog(event.params))
-        if (dialog) control.dialog = `${dialog.type}: ${dialog.message}`
+        if (dialog) control.dialog = dialogIn(control, dialog)
         break
       }
       case "Page.fileChooserOpened":
@@ -127,6 +142,7 @@ export const makeTabs = ({ pageOf, runFork }: TabsOptions) => {
         control.chooser = null
       })
     const forget = Effect.sync(() => {
+      control.dialog = null
       if (controls.get(tab) === control) controls.delete(tab)
     })
     runFork(Effect.andThen(forEachEvent(page.events, count, "A driven tab's event"), forget))

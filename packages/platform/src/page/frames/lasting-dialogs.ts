@@ -22,12 +22,12 @@ const replaceDialog = async ({ tree, session }: ControlledFrame, dialogs: Dialog
  */
 export const endDialogsOfRemoved = (frame: ControlledFrame, dialogs: Dialogs): void => {
   frame.tree.on("removing", async ({ frame: inner, session }) => {
-    if (!dialogs.isOpenIn(inner.id)) return
+    if (dialogs.askingFrame !== inner.id) return
     // A frame that doesn't last is told to be gone before this is answered.
     await unlessGone(session.send("Runtime.evaluate", { expression: "0" }))
-    if (dialogs.isOpenIn(inner.id)) dialogs.leaveBehind(frame.session)
+    if (dialogs.askingFrame === inner.id) dialogs.leaveBehind(frame.session)
   })
   frame.tree.on("removed", (inner) => {
-    if (dialogs.isOpenIn(inner.id)) void replaceDialog(frame, dialogs)
+    if (dialogs.askingFrame === inner.id) void replaceDialog(frame, dialogs)
   })
 }

@@ -49,7 +49,8 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
         this.#rest ??= page.pages.windowOf(page)?.keepDrawing()
         page.dialogs.drive((dialog) => {
           const method = dialog ? "Page.javascriptDialogOpening" : "Page.javascriptDialogClosed"
-          this.emit("message", { method, params: { type: dialog?.kind, message: dialog?.message } })
+          const frameId = page.dialogs.askingFrame
+          this.emit("message", { method, params: { type: dialog?.kind, message: dialog?.message, frameId } })
         })
         tellStanding(page, page.frames)
         this.#listen(session)

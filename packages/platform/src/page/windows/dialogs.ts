@@ -98,8 +98,9 @@ export class Dialogs {
     this.#asking = undefined
   }
 
-  isOpenIn(frame: string): boolean {
-    return this.#asking?.frame === frame
+  /** The frame whose dialog is open. */
+  get askingFrame(): string | undefined {
+    return this.#asking?.frame
   }
 
   /** The agent that drives the page hears of it at once, and may answer before the user can be asked. */

@@ -162,7 +162,7 @@ export const pageHandlers = ({ driver, road, fileKeeper }: Means) => {
       const { dialog } = yield* driver.status(tab, driver.navigations(tab))
       const leaves = accept && dialog?.startsWith("beforeunload") === true
       if (leaves && (yield* road.tabContents(tab)).isTouched?.()) return yield* heldFailure(tab)
-      return yield* act(tab, driver.dialog(tab, accept, text))
+      return yield* act(tab, driver.dialog(tab, accept, text, road.guardSites))
     }),
   } satisfies Partial<Handlers>
 }
