@@ -232,6 +232,7 @@ test("what only an agent typed is its own to lose, what the user typed there is 
     ["tab_close", {}],
     ["tab_navigate", { url: open() }],
     ["tab_history", { go: "reload" }],
+    ["site_clear_data", {}],
   ] as const)
     expect(await agent.ask(request, { tab: shared, ...wish })).toContain(refusal)
 })

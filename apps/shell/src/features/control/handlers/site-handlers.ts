@@ -2,6 +2,7 @@ import { join } from "node:path"
 import { atLeastLevel, type ExtensionLog, fail, hostOf, isPasswordManager } from "@ferrune/control"
 import { extensionIdOf } from "@ferrune/protocol"
 import { Cause, Effect, Exit } from "effect"
+import { refuseHeld } from "../waiting-pages.ts"
 import type { Handlers, Means } from "./handler.ts"
 
 const GONE_WITHIN_MS = 5_000
@@ -47,9 +48,12 @@ export const siteHandlers = ({ browser, popups, approvals, road, desktop }: Mean
       const tab = yield* road.enter(client, "site_clear_data", asked)
       const page = yield* road.tabContents(tab)
       const detail = (site: string) => `It signs you out of ${hostOf(site)}.`
+      // It loads anew for that.
+      const refused = refuseHeld(browser, [tab])
+      yield* refused
       yield* road.approveOn(tab, { kind: "clear-data", message: "Clear this site's cookies and data?", detail })
+      yield* refused
       yield* browser.clearSiteData(page)
-      // It has loaded anew for that.
       page.noteProgram?.()
     }),
 
