@@ -704,9 +704,11 @@ test("a frame that its agent asks for is asked about each time, holds up no othe
   expect(await questions.isAsked()).toBe(true)
   await questions.answer("Allow Once")
   expect(await read).toMatchObject({ snapshot: expect.stringContaining("This is /secret") })
-  const again = agent.ask("snapshot", { tab, ref: frame })
-  expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
-  expect(await again).toContain("The user did not allow reading localhost")
+  for (const _ of "12") {
+    const again = agent.ask("snapshot", { tab, ref: frame })
+    expect(await questions.answer("Deny")).toContain("Let an agent use localhost?")
+    expect(await again).toContain("The user did not allow reading localhost")
+  }
   expect(await agent.ask("click", { tab, ref: button })).toContain("<iframe> came under the pointer")
 })
 

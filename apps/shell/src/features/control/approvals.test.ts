@@ -2,7 +2,7 @@ import type { HostWindow, MessageBox } from "@ferrune/engine"
 import { Effect } from "effect"
 import { TestClock } from "effect/testing"
 import { expect, test, vi } from "vitest"
-import { AllowedOnce, makeApprovals, type Question } from "./approvals.ts"
+import { Answers, makeApprovals, type Question } from "./approvals.ts"
 
 /** What a password manager shows within web pages. */
 const MENU = "https://extension.invalid/menu.html"
@@ -51,18 +51,16 @@ test("two requests that ask at the same time each have an answer of their own", 
   expect(boxes).toHaveLength(2)
 })
 
-test("what is allowed once holds for one request, and frames that were refused stay unread", async () => {
-  const { guardSite, mayRead, boxes } = asking([1, 1, 0])
+test("an answer that is no grant holds for one request", async () => {
+  const { guardSite, mayRead, boxes } = asking([1, 1, 0, 1])
   const inOneRequest = <Value>(...work: ReadonlyArray<Effect.Effect<Value, unknown>>) =>
-    Effect.runPromise(Effect.provideService(Effect.all(work), AllowedOnce, new Set()))
+    Effect.runPromise(Effect.provideService(Effect.all(work), Answers, new Map()))
   await inOneRequest(guardSite("https://paypal.com/"), guardSite("https://paypal.com/pay"))
   expect(boxes).toHaveLength(1)
   const read = mayRead("https://paypal.com/button")
-  expect([await inOneRequest(read, read), await inOneRequest(read, read)]).toEqual([
-    [true, true],
-    [false, false],
-  ])
-  expect(boxes).toHaveLength(3)
+  const answers = [await inOneRequest(read, read), await inOneRequest(read, read), await inOneRequest(read, read)]
+  expect(answers.flat()).toEqual([true, true, false, false, true, true])
+  expect(boxes).toHaveLength(4)
 })
 
 test("a frame's question holds up other frames of its site, and nothing else", async () => {

@@ -29,8 +29,8 @@ export interface PageQuestion extends Omit<Question, "detail"> {
   readonly detail: (site: string) => string
 }
 
-/** The questions that the user has answered with Allow Once in the request under way, which may come to them again. */
-export const AllowedOnce = Context.Reference<Set<string> | undefined>("vesk/AllowedOnce", {
+/** What the user has allowed once or refused in the request under way, which may come to the same questions again. */
+export const Answers = Context.Reference<Map<string, boolean> | undefined>("vesk/Answers", {
   defaultValue: () => undefined,
 })
 
@@ -58,8 +58,8 @@ An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allo
 /** Asks the user before an agent does what may cost money, secrets or work. */
 export const makeApprovals = ({ ask, window, readSites, extensionAt }: ApprovalsOptions) => {
   const grants = new Set<string>()
-  /** These stay unread, also when a picture is tried again, or taken on several devices. */
-  const unread = new Set<string>()
+  /** The last refusal of each kind, which counts for all frames that waited for it. */
+  const refusals = new Map<string, object>()
 
   /** For each kind of question: frames of the same site wait for one answer, and nothing else does. */
   const turns = new Map<string, Semaphore.Semaphore>()
@@ -106,13 +106,15 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   const textOf = ({ message, detail }: Question) => `${message}\n${detail}`
 
   const isAllowed = (question: Question) =>
-    Effect.map(AllowedOnce, (allowed) => grants.has(question.kind) || allowed?.has(textOf(question)) === true)
+    Effect.map(Answers, (answers) => grants.has(question.kind) || answers?.get(textOf(question)) === true)
 
   const settle = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
     if (question.onceOnly) return yield* show(question)
     if (yield* isAllowed(question)) return
-    yield* show(question)
-    ;(yield* AllowedOnce)?.add(textOf(question))
+    const answers = yield* Answers
+    const note = (isAllowed: boolean) => Effect.sync(() => answers?.set(textOf(question), isAllowed))
+    if (answers?.get(textOf(question)) === false) return yield* refuse(question)
+    yield* Effect.tapError(Effect.tap(show(question), note(true)), () => note(false))
   })
 
   /** Stop also takes back what is asked for no request, such as a download. */
@@ -151,17 +153,17 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
       Effect.forEach(sensitiveWithin(host, sites), (site) => approve(siteQuestion(site)), { discard: true }),
     )
 
-  const askToRead = Effect.fnUntraced(function* (question: Question) {
-    if (unread.has(question.kind)) return false
+  const askToRead = Effect.fnUntraced(function* (question: Question, before: object | undefined) {
+    if (refusals.get(question.kind) !== before) return false
     const mayNow = yield* Effect.match(approve(question), { onSuccess: () => true, onFailure: () => false })
-    if (!mayNow) unread.add(question.kind)
+    if (!mayNow) refusals.set(question.kind, {})
     return mayNow
   })
 
   const mayRead: MayRead = Effect.fnUntraced(function* (url, asks = true) {
     const question = yield* questionAt(url)
     if (question === undefined || (yield* isAllowed(question))) return true
-    return asks && (yield* inTurn(question)(askToRead(question)))
+    return asks && (yield* inTurn(question)(askToRead(question, refusals.get(question.kind))))
   })
 
   const guardExtension = (id: string | undefined) => approveAny(extensionQuestion(id))
@@ -169,7 +171,6 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   /** For Stop, which the user has reached by then. */
   const forgetGrants = () => {
     grants.clear()
-    unread.clear()
     restsUntil = 0
     Deferred.doneUnsafe(stop, Effect.void)
     stop = Deferred.makeUnsafe()

@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import { AllowedOnce } from "../approvals.ts"
+import { Answers } from "../approvals.ts"
 import { boostHandlers } from "./boost-handlers.ts"
 import { codeHandlers } from "./code-handlers.ts"
 import type { AnsweredRequest, Handler, Handlers, Means } from "./handler.ts"
@@ -13,7 +13,7 @@ import { tabHandlers } from "./tab-handlers.ts"
 const byItself =
   (handle: Handler<AnsweredRequest>): Handler<AnsweredRequest> =>
   (payload, client) =>
-    Effect.suspend(() => Effect.provideService(handle(payload, client), AllowedOnce, new Set()))
+    Effect.suspend(() => Effect.provideService(handle(payload, client), Answers, new Map()))
 
 /** How each request is carried out. */
 export const makeHandlers = (means: Means): Handlers => {
