@@ -859,6 +859,7 @@ test("what an agent brings to the front waits until the user has typed their sen
     ["tab_open", { url: open("diary") }],
     ["tab_select", { tab: other }],
     ["action_run", { id: "NextTab" }],
+    ["eval", { tab: other, expression: "1" }],
   ] as const) {
     await turnTo(mine as string)
     await vi.waitFor(async () => {
@@ -868,9 +869,11 @@ test("what an agent brings to the front waits until the user has typed their sen
     }, PAUSING)
     const brought = agent.ask(request, wish)
     const typed = await user.typeWhile(wait(1_500))
+    const isAsked = request === "eval"
+    if (isAsked) await questions.answer("Allow Once")
     await brought
     expect(await text()).toContain(`!${typed}`)
-    expect((await browser.state()).activeTabId).not.toBe(mine)
+    expect((await browser.state()).activeTabId === mine).toBe(isAsked)
   }
 })
 

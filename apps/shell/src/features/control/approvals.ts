@@ -77,8 +77,9 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
 
   const refuse = ({ message }: Question) => Effect.fail(fail("Denied", `The user did not allow this: ${message}`))
 
-  const askOnce = Effect.fnUntraced(function* (question: Question) {
-    yield* Effect.sleep(Math.max(0, restsUntil - (yield* Clock.currentTimeMillis)))
+  /** It would get the rest of what the user is typing. */
+  const askAtRest = Effect.fnUntraced(function* (question: Question) {
+    yield* Effect.promise(async () => window.whenKeysRest?.())
     if (!window.isVisible()) window.showInactive()
     const shown = Deferred.makeUnsafe<void>()
     const onShown = () => void Deferred.doneUnsafe(shown, Effect.void)
@@ -86,8 +87,12 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
       Deferred.await(shown),
       Effect.delay(Effect.succeed("Unanswered" as const), ASK_TIMEOUT_MS),
     )
-    const answered = Effect.raceFirst(ask(window, { ...boxOf(question), onShown }), unanswered)
-    return yield* Effect.raceFirst(answered, Deferred.await(refusal))
+    return yield* Effect.raceFirst(ask(window, { ...boxOf(question), onShown }), unanswered)
+  })
+
+  const askOnce = Effect.fnUntraced(function* (question: Question) {
+    yield* Effect.sleep(Math.max(0, restsUntil - (yield* Clock.currentTimeMillis)))
+    return yield* Effect.raceFirst(askAtRest(question), Deferred.await(refusal))
   })
 
   const show = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
