@@ -731,6 +731,20 @@ test("what a guarded frame asks is read and answered only when the user agrees",
   expect(await answered("Allow Once", "text", { ref })).toMatchObject({ text: "true" })
 })
 
+test("a question brings back a window that is minimised", async () => {
+  const { tab } = await openTab(open("start"))
+  const ask = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
+  const { windowId } = (await ask("Browser.getWindowForTarget", {})) as { readonly windowId: number }
+  const state = async () =>
+    ((await ask("Browser.getWindowBounds", { windowId })) as { bounds: { windowState: string } }).bounds.windowState
+  await ask("Browser.setWindowBounds", { windowId, bounds: { windowState: "minimized" } })
+  await eventually(state, "minimized")
+  const evaluated = agent.ask("eval", { tab, expression: "1" })
+  await eventually(state, "normal")
+  await questions.answer("Allow Once")
+  expect(await evaluated).toBe("1")
+})
+
 test("an answer holds for its site alone, and no agent gives it", async () => {
   const { tab } = await openTab(open("start"))
   const evaluated = agent.ask("eval", { tab, expression: "document.body.innerText" })

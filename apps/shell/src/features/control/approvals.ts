@@ -80,7 +80,7 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   /** It would get the rest of what the user is typing. */
   const askAtRest = Effect.fnUntraced(function* (question: Question) {
     yield* Effect.promise(async () => window.whenKeysRest?.())
-    if (!window.isVisible()) window.showInactive()
+    if (!window.isVisible() || window.isMinimized()) window.showInactive()
     const shown = Deferred.makeUnsafe<void>()
     const onShown = () => void Deferred.doneUnsafe(shown, Effect.void)
     const unanswered = Effect.andThen(
