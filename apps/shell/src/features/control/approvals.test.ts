@@ -81,8 +81,11 @@ test("a frame's question holds up other frames of its site, and nothing else", a
 
 test("frames of one site that are read at once share the answer that refuses them", async () => {
   const { mayRead, boxes } = asking([0])
-  const both = ["https://paypal.com/button", "https://paypal.com/pay"].map((url) => Effect.runPromise(mayRead(url)))
-  expect([await Promise.all(both), boxes.length]).toEqual([[false, false], 1])
+  const both = Effect.forEach(["https://paypal.com/button", "https://paypal.com/pay"], (url) => mayRead(url), {
+    concurrency: "unbounded",
+  })
+  expect(await Effect.runPromise(Effect.provideService(both, Answers, new Map()))).toEqual([false, false])
+  expect(boxes).toHaveLength(1)
 })
 
 test("a question that the user doesn't answer is refused in a minute, in a window that was hidden", async () => {

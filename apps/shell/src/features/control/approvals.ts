@@ -58,8 +58,6 @@ An agent connected over Vesk's control socket is asking.${onceOnly ? "" : " Allo
 /** Asks the user before an agent does what may cost money, secrets or work. */
 export const makeApprovals = ({ ask, window, readSites, extensionAt }: ApprovalsOptions) => {
   const grants = new Set<string>()
-  /** The last refusal of each kind, which counts for all frames that waited for it. */
-  const refusals = new Map<string, object>()
 
   /** For each kind of question: frames of the same site wait for one answer, and nothing else does. */
   const turns = new Map<string, Semaphore.Semaphore>()
@@ -110,15 +108,16 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
 
   const textOf = ({ message, detail }: Question) => `${message}\n${detail}`
 
-  const isAllowed = (question: Question) =>
-    Effect.map(Answers, (answers) => grants.has(question.kind) || answers?.get(textOf(question)) === true)
+  /** Nothing where the user still has to answer. */
+  const answerTo = (question: Question) =>
+    Effect.map(Answers, (answers) => grants.has(question.kind) || answers?.get(textOf(question)))
 
   const settle = Effect.fnUntraced(function* (question: Question): Effect.fn.Return<void, ControlError> {
     if (question.onceOnly) return yield* show(question)
-    if (yield* isAllowed(question)) return
+    const known = yield* answerTo(question)
+    if (known !== undefined) return known ? undefined : yield* refuse(question)
     const answers = yield* Answers
     const note = (isAllowed: boolean) => Effect.sync(() => answers?.set(textOf(question), isAllowed))
-    if (answers?.get(textOf(question)) === false) return yield* refuse(question)
     yield* Effect.tapError(Effect.tap(show(question), note(true)), () => note(false))
   })
 
@@ -158,17 +157,11 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
       Effect.forEach(sensitiveWithin(host, sites), (site) => approve(siteQuestion(site)), { discard: true }),
     )
 
-  const askToRead = Effect.fnUntraced(function* (question: Question, before: object | undefined) {
-    if (refusals.get(question.kind) !== before) return false
-    const mayNow = yield* Effect.match(approve(question), { onSuccess: () => true, onFailure: () => false })
-    if (!mayNow) refusals.set(question.kind, {})
-    return mayNow
-  })
-
   const mayRead: MayRead = Effect.fnUntraced(function* (url, asks = true) {
     const question = yield* questionAt(url)
-    if (question === undefined || (yield* isAllowed(question))) return true
-    return asks && (yield* inTurn(question)(askToRead(question, refusals.get(question.kind))))
+    if (question === undefined || (yield* answerTo(question))) return true
+    if (!asks) return false
+    return yield* inTurn(question)(Effect.match(approve(question), { onSuccess: () => true, onFailure: () => false }))
   })
 
   const guardExtension = (id: string | undefined) => approveAny(extensionQuestion(id))
