@@ -60,8 +60,11 @@ const picture = async (
   const kept = { width: Math.round(width * page.zoom), height: Math.round(height * page.zoom) }
   const metrics = { ...kept, deviceScaleFactor: 0, mobile: false, dontSetVisibleSize: true }
   try {
-    // Before the page loses its scrollbar, which the next command takes.
-    if (still) await frame.call("enlarge", { still })
+    if (still) {
+      await frame.call("enlarge", { still })
+      // From the next command on the page looks different.
+      await frame.host.call("window.painted")
+    }
     await session.send("Emulation.setDeviceMetricsOverride", metrics)
     await frame.call("enlarge", { size })
     await whenDrawn(frame)
