@@ -10,7 +10,8 @@ let gone = 0
  * their zoom.
  */
 export const dropNotes = (): void => {
-  if (++gone < MOST_GONE) return
+  // An extension's popup goes back by the same history.
+  if (++gone < MOST_GONE || document.querySelector(".extension-popup")) return
   const inner = loadedDocuments()[0]?.defaultView
   if (!inner) return
   gone = 0
