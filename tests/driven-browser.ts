@@ -189,8 +189,12 @@ const addition = Layer.effectDiscard(
           })
         case "ClickNotifications":
           return Effect.tryPromise(async () => {
-            const expression = `(async ({ getAll, onClicked }) => {
-              for (const id of Object.keys(await getAll())) onClicked.dispatch(id)
+            // As every desktop does, it closes each with the click.
+            const expression = `(async ({ getAll, onClicked, onClosed }) => {
+              for (const id of Object.keys(await getAll())) {
+                onClicked.dispatch(id)
+                onClosed.dispatch(id, true)
+              }
             })(chrome.notifications)`
             await (await helper.page(windows.chromium.devtools)).send("Runtime.evaluate", { expression })
           })

@@ -1,4 +1,5 @@
-import { writeFileSync } from "node:fs"
+import { mkdirSync, readdirSync, writeFileSync } from "node:fs"
+import { homedir } from "node:os"
 import { join } from "node:path"
 import { expect, it, onTestFinished, vi } from "vitest"
 import { missingTools, openScreen } from "../bench/keys/screen.ts"
@@ -68,6 +69,17 @@ it("opens the link at once where nobody could end the first steps, and leads thr
   await press("Tab")
   await press("Enter")
   await browser.until("the browser behind the intro", ({ overlay }) => overlay === null)
+})
+
+it("leaves the desktop as it is, but for the icons that started Chromium on the browser's data", async () => {
+  const { folder } = await newcomer()
+  const desktop = join(homedir(), "Desktop")
+  mkdirSync(desktop)
+  const icon = (data: string) => `[Desktop Entry]\nExec=/usr/bin/chromium "--user-data-dir=${data}" --app-id=a`
+  writeFileSync(join(desktop, "earlier.desktop"), icon(join(folder, "Chromium")))
+  writeFileSync(join(desktop, "other.desktop"), icon(join(folder, "Chromium 2")))
+  browser = await DrivenBrowser.start(folder)
+  expect(readdirSync(desktop)).toEqual(["other.desktop"])
 })
 
 const untilTyped = (text: string) => {

@@ -55,7 +55,7 @@ const readyMadeModules: Plugin = {
 }
 
 /** What is loaded when it is first used, as it takes long and stays in memory. */
-const LATE = ["sharp"]
+const LATE = ["sharp", "x11"]
 
 /** One import from the wrong place would bring it to every start, and nothing else would tell. */
 const expectLate = ({ inputs }: Metafile): void => {

@@ -4,18 +4,25 @@ import { join, resolve } from "node:path"
 
 export type FolderName = "userData" | "downloads" | "logs" | "home" | "temp"
 
-/** Where the person's desktop keeps downloads; its name follows their language. */
-const downloadsFolder = (home: string, configFolder: string): string => {
+/** What people call differently in each language. */
+export const USER_FOLDERS = "user-dirs.dirs"
+
+/** Where the person's desktop keeps such a folder, if it says so. */
+export const folderNamed = (name: "DESKTOP" | "DOWNLOAD", home: string, configFolder: string): string | undefined => {
   try {
-    const settings = readFileSync(join(configFolder, "user-dirs.dirs"), "utf8")
-    const [, folder] = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(settings) ?? []
-    const chosen = folder && resolve(folder.replace(/^\$HOME/, home))
-    // A desktop without such a folder names the home itself, where a file can be one that programs start from.
-    if (chosen && chosen !== resolve(home)) return chosen
+    const settings = readFileSync(join(configFolder, USER_FOLDERS), "utf8")
+    const folder = new RegExp(`^XDG_${name}_DIR="(.+)"$`, "m").exec(settings)?.[1]
+    return folder && resolve(folder.replace(/^\$HOME/, home))
   } catch {
     // Few systems without a desktop have this file.
+    return undefined
   }
-  return join(home, "Downloads")
+}
+
+const downloadsFolder = (home: string, configFolder: string): string => {
+  const chosen = folderNamed("DOWNLOAD", home, configFolder)
+  // A desktop without such a folder names the home itself, where a file can be one that programs start from.
+  return chosen && chosen !== resolve(home) ? chosen : join(home, "Downloads")
 }
 
 /** The standard folders of an application; `userData` is its own. */

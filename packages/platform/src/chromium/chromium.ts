@@ -6,6 +6,7 @@ import { type DevTools, DevToolsError } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { GRANTS } from "../shared/manifest.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
+import { type DesktopSettings, readDesktopSettings } from "./desktop-settings.ts"
 import { findChromium } from "./find.ts"
 import { Ground } from "./ground.ts"
 import { helper, relay } from "./helper-extension.ts"
@@ -69,6 +70,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   #keepsDevices = true
   readonly #certificate: Certificate
   readonly #identity: Identity
+  #desktop: DesktopSettings
   #current: ChromiumProcess
   #version = ""
   #isStopping = false
@@ -81,6 +83,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     ground: Ground,
     certificate: Certificate,
     server: InterfaceServer,
+    desktop: DesktopSettings,
   ) {
     super()
     this.ground = ground
@@ -88,6 +91,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#identity = identity
     this.#certificate = certificate
     this.#server = server
+    this.#desktop = desktop
     server.onLeft = () => this.isRunning && this.emit("disconnected", undefined)
     this.#current = this.#launch()
     this.ready = this.#open()
@@ -99,6 +103,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const { profileFolder, interfaceFiles, interfaceUrl } = options
     mkdirSync(profileFolder, { recursive: true, mode: 0o700 })
     chmodSync(profileFolder, 0o700)
+    const telling = readDesktopSettings()
     tendReserve(profileFolder)
     await endStaleChromium(profileFolder)
     const identity = readIdentity(profileFolder)
@@ -106,7 +111,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const ground = new Ground(profileFolder)
     const files = sourceOf(interfaceFiles, interfaceUrl)
     const server = await InterfaceServer.start(identity.host, files, ground, certificate)
-    const make = () => new Chromium(options, identity, ground, certificate, server)
+    const desktop = await telling
+    const make = () => new Chromium(options, identity, ground, certificate, server, desktop)
     try {
       return make()
     } catch (cause) {
@@ -256,6 +262,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
       host: this.#identity.host,
       port: this.#server.port,
       pin: this.#certificate.pin,
+      desktop: this.#desktop,
       flags: [...separateSchemes.map((scheme) => `--isolate-origins=https://[*.]${scheme}.invalid`), ...flags],
     })
     void launched.exited.then(() => {
@@ -334,6 +341,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   async #restart(): Promise<void> {
     if (this.#isStopping) return
     try {
+      this.#desktop = await readDesktopSettings()
       this.#current = this.#launch()
       await this.#prepare()
       this.emit("restarted", undefined)

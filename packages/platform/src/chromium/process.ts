@@ -1,10 +1,12 @@
 import { type ChildProcess, spawn } from "node:child_process"
-import { existsSync, mkdirSync, readFileSync, symlinkSync } from "node:fs"
+import { existsSync, mkdirSync, symlinkSync } from "node:fs"
 import { homedir } from "node:os"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import { DevTools, PIPE_FLAG } from "../devtools.ts"
-import { keepFile } from "./keep-file.ts"
+import { keepOffDesktop } from "./desktop-icons.ts"
+import type { DesktopSettings } from "./desktop-settings.ts"
+import { withoutDesktop, writeGtkSettings } from "./gtk.ts"
 import { withoutOpeners } from "./openers.ts"
 
 interface LaunchOptions {
@@ -17,6 +19,7 @@ interface LaunchOptions {
   readonly port: number
   readonly pin: string
   readonly flags: ReadonlyArray<string>
+  readonly desktop: DesktopSettings
 }
 
 export interface ChromiumProcess {
@@ -27,7 +30,7 @@ export interface ChromiumProcess {
 }
 
 /** What Chromium finds through these folders and people expect to keep: fonts, certificates, folder names, openers. */
-const SHARED_CONFIG = ["fontconfig", "user-dirs.dirs", "user-dirs.locale", "mimeapps.list", "ibus", "fcitx5"]
+const SHARED_CONFIG = ["fontconfig", "user-dirs.locale", "mimeapps.list", "ibus", "fcitx5"]
 const SHARED_DATA = ["fonts", "pki", "themes"]
 
 const share = (from: string, to: string, names: ReadonlyArray<string>): void => {
@@ -41,29 +44,18 @@ const share = (from: string, to: string, names: ReadonlyArray<string>): void => 
   }
 }
 
-/** Window buttons are GTK's to draw; the user's other GTK settings stay. */
-const writeGtkSettings = (from: string, to: string): void => {
-  for (const version of ["gtk-3.0", "gtk-4.0"]) {
-    const own = join(from, version, "settings.ini")
-    const kept = existsSync(own) ? readFileSync(own, "utf8").replace(/^gtk-decoration-layout.*$/gm, "") : "[Settings]\n"
-    mkdirSync(join(to, version), { recursive: true })
-    keepFile(
-      join(to, version, "settings.ini"),
-      kept.replace(/^\[Settings\]\s*$/m, "[Settings]\ngtk-decoration-layout=:"),
-    )
-  }
-}
-
 /** Installing the interface's app would otherwise leave a menu entry that starts Chromium without us. */
-const prepareFolders = (profileFolder: string): NodeJS.ProcessEnv => {
+const prepareFolders = (profileFolder: string, desktop: DesktopSettings): NodeJS.ProcessEnv => {
   const config = join(profileFolder, "xdg-config")
   const data = join(profileFolder, "xdg-data")
   mkdirSync(config, { recursive: true, mode: 0o700 })
   mkdirSync(data, { recursive: true, mode: 0o700 })
   const home = homedir()
-  share(process.env.XDG_CONFIG_HOME || join(home, ".config"), config, SHARED_CONFIG)
+  const ownConfig = process.env.XDG_CONFIG_HOME || join(home, ".config")
+  share(ownConfig, config, SHARED_CONFIG)
   share(process.env.XDG_DATA_HOME || join(home, ".local/share"), data, SHARED_DATA)
-  writeGtkSettings(process.env.XDG_CONFIG_HOME || join(home, ".config"), config)
+  writeGtkSettings(ownConfig, config, desktop)
+  keepOffDesktop(profileFolder, home, ownConfig, config)
   const PATH = withoutOpeners(profileFolder, process.env.PATH)
   // Chromium sends its crash reports only once its user has agreed, and ours is never asked.
   const crashReports = join(profileFolder, "Crash Reports")
@@ -118,9 +110,10 @@ const flagsFor = ({ profileFolder, headless, screen, host, port, pin, flags }: L
 ]
 
 export const spawnChromium = (options: LaunchOptions): ChromiumProcess => {
-  const child = spawn(options.executable, flagsFor(options), {
+  const gtk = withoutDesktop(options.desktop)
+  const child = spawn(options.executable, [...flagsFor(options), ...gtk.flags], {
     stdio: ["ignore", "ignore", process.env.CHROMIUM_LOG ? "inherit" : "ignore", "pipe", "pipe"],
-    env: prepareFolders(options.profileFolder),
+    env: { ...prepareFolders(options.profileFolder, options.desktop), ...gtk.environment },
     // What ends a whole group of processes, such as Control+C in a terminal, would end Chromium before its windows close.
     detached: process.platform !== "win32",
   })

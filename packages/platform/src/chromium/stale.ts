@@ -25,9 +25,9 @@ const ownerOf = (profileFolder: string): { readonly host: string; readonly pid: 
   return { host, pid: Number(pid) }
 }
 
-/** The number may belong to another program by now. */
+/** The number may belong to another program by now. On a display Chromium writes its arguments anew, with spaces between them. */
 const usesFolder = (pid: number, profileFolder: string): boolean =>
-  readProcess(pid, "cmdline").split("\0").includes(`--user-data-dir=${profileFolder}`)
+  `${readProcess(pid, "cmdline")} `.replaceAll("\0", " ").includes(` --user-data-dir=${profileFolder} `)
 
 /**
  * Ends a Chromium that outlived the main process which started it: a new one would hand over to it and exit. The caller

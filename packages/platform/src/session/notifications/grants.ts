@@ -151,16 +151,20 @@ export class NotificationGrants {
     const session = this.#sessionOf(page)
     const speaks = (other: NativePage) =>
       other.partition === partition && originOf(other.url) === origin && this.#holds(other, origin)
+    let told: Promise<unknown> = Promise.resolve()
     return {
       partition,
       origin,
       fetchIcon: (url) => fetchIcon(session, origin, url),
       block: () => session.handlers.blockNotifications?.(origin),
-      tell: async (news) => {
-        const speakers = this.#pages.all.filter(speaks)
-        if (news.news === "click") await this.#noteClick(speakers)
-        const tree = speakers[0]?.frame?.tree
-        tree?.send(tree.main, "notificationNews", news)
+      tell: (news) => {
+        // A desktop closes what was clicked at once, and a page hears no click on a closed notification.
+        told = told.then(async () => {
+          const speakers = this.#pages.all.filter(speaks)
+          if (news.news === "click") await this.#noteClick(speakers)
+          const tree = speakers[0]?.frame?.tree
+          tree?.send(tree.main, "notificationNews", news)
+        })
       },
     }
   }
