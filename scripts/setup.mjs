@@ -92,7 +92,9 @@ const installChromium = () => {
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
     })
   apt("update", "-qq")
-  apt("install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-liberation", "hunspell", "hunspell-en-us")
+  // With GTK 4 Chromium leaves the window's buttons to the browser.
+  const packages = ["chromium", "libgtk-4-1", "fonts-liberation", "hunspell", "hunspell-en-us"]
+  apt("install", "-y", "-qq", "--no-install-recommends", ...packages)
 }
 
 /** The path of Chromium, once everything is in place. */

@@ -3,7 +3,7 @@ import { inspect } from "node:util"
 import { type Application, Chromium } from "@ferrune/platform/startup"
 import { MAIN_WINDOW_SIZE } from "./core/window/main-window-size.ts"
 import { INTERFACE_DOCUMENT } from "./engine/chromium/interface-document.ts"
-import { keepLaunches, makeApplication } from "./engine/desktop/application.ts"
+import { DESKTOP_ENTRY, keepLaunches, makeApplication } from "./engine/desktop/application.ts"
 import { failToStart } from "./process/fatal.ts"
 import { keepRunLog } from "./process/run-log.ts"
 import { spareHighestCompiler } from "./process/spare-compiler.ts"
@@ -26,6 +26,7 @@ const launch = async (application: Application, loadParts?: () => Promise<Parts>
     interfaceUrl: process.env.VESK_UI_URL || undefined,
     firstWindow: (process.env.VESK_WINDOW || "shown") === "shown" ? MAIN_WINDOW_SIZE : undefined,
     firstFile: INTERFACE_DOCUMENT,
+    desktopEntry: DESKTOP_ENTRY,
   })
   const { run } = await import("./runtime.ts")
   run({ application, chromium, onLaunch }, await loadParts?.())

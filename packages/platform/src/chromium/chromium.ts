@@ -9,6 +9,7 @@ import { type Certificate, createCertificate } from "./certificate.ts"
 import { type DesktopSettings, readDesktopSettings } from "./desktop-settings.ts"
 import { findChromium } from "./find.ts"
 import { Ground } from "./ground.ts"
+import { checkGtk } from "./gtk.ts"
 import { helper, relay } from "./helper-extension.ts"
 import { type Identity, readIdentity } from "./identity.ts"
 import { InterfaceServer, sourceOf } from "./interface-server.ts"
@@ -38,6 +39,8 @@ interface ChromiumOptions {
   readonly firstWindow?: Size | undefined
   /** What the first view in it will show, such as `/index.html`. It loads together with the window's own document. */
   readonly firstFile?: string
+  /** The application's own in the desktop's menu, which its notifications come from. */
+  readonly desktopEntry?: string
 }
 
 interface ChromiumEvents {
@@ -248,7 +251,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   }
 
   #launch(): ChromiumProcess {
-    const { profileFolder, executable, screen, flags = [], separateSchemes = [] } = this.#options
+    const { profileFolder, executable, screen, flags = [], separateSchemes = [], desktopEntry } = this.#options
     writePreferences(profileFolder, this.origin)
     for (const own of [helper, relay]) own.place(profileFolder)
     shareWidevine(profileFolder)
@@ -263,6 +266,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
       port: this.#server.port,
       pin: this.#certificate.pin,
       desktop: this.#desktop,
+      desktopEntry,
       flags: [...separateSchemes.map((scheme) => `--isolate-origins=https://[*.]${scheme}.invalid`), ...flags],
     })
     void launched.exited.then(() => {
@@ -304,6 +308,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#version = product.slice(product.indexOf("/") + 1)
     if (this.#isStopping) return
     this.#prepared = devtools
+    checkGtk(this.#desktop, this.processId)
     this.emit("started", devtools)
   }
 

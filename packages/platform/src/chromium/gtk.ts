@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
+import { readProcess } from "../processes.ts"
 import type { DesktopSettings } from "./desktop-settings.ts"
 import { keepFile } from "./keep-file.ts"
 
@@ -48,4 +49,12 @@ export const withoutDesktop = (
     flags: ["--gtk-version=4", `--force-device-scale-factor=${scale * text}`],
     environment: { GDK_DEBUG: "default-settings", GDK_SCALE: String(scale) },
   }
+}
+
+/** Chromium takes GTK 3 where there is no other. */
+export const checkGtk = (desktop: DesktopSettings, processId = 0): void => {
+  if (!desktop.has(LAYOUT) || !readProcess(processId, "maps").includes("/libgtk-3.")) return
+  console.warn(
+    "Without GTK 4 the desktop's window buttons lie over the browser's own. On Debian and Ubuntu “sudo apt install libgtk-4-1” brings it.",
+  )
 }

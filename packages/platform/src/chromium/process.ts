@@ -20,6 +20,7 @@ interface LaunchOptions {
   readonly pin: string
   readonly flags: ReadonlyArray<string>
   readonly desktop: DesktopSettings
+  readonly desktopEntry: string | undefined
 }
 
 export interface ChromiumProcess {
@@ -113,7 +114,11 @@ export const spawnChromium = (options: LaunchOptions): ChromiumProcess => {
   const gtk = withoutDesktop(options.desktop)
   const child = spawn(options.executable, [...flagsFor(options), ...gtk.flags], {
     stdio: ["ignore", "ignore", process.env.CHROMIUM_LOG ? "inherit" : "ignore", "pipe", "pipe"],
-    env: { ...prepareFolders(options.profileFolder, options.desktop), ...gtk.environment },
+    env: {
+      ...prepareFolders(options.profileFolder, options.desktop),
+      ...gtk.environment,
+      CHROME_DESKTOP: options.desktopEntry,
+    },
     // What ends a whole group of processes, such as Control+C in a terminal, would end Chromium before its windows close.
     detached: process.platform !== "win32",
   })

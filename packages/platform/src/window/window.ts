@@ -296,7 +296,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     void host.session.closed.then(() => this.#lose(frame))
     void host.session.send("Inspector.enable").catch(() => {})
     if (isHidden && !this.#isKeptHidden) frame.reveal()
-    if (!isHidden && this.#state !== "normal") frame.setState(this.#state)
+    const isCut = !isPlaced && (frame.bounds.width < width || frame.bounds.height < height)
+    if (!isHidden && (isCut || this.#state !== "normal")) frame.setState(isCut ? "maximized" : this.#state)
     host.session.on("Page.frameNavigated", ({ frame: { id } }) => id === host.targetId && this.#recover(frame))
     host.call("window.open", { width: minimumWidth, height: minimumHeight, title }).catch((cause: unknown) => {
       if (hasReloaded(cause)) this.#recover(frame)

@@ -2,6 +2,9 @@ import { join } from "node:path"
 import { Application, type Launch } from "@ferrune/platform/startup"
 import manifest from "../../../package.json" with { type: "json" }
 
+/** How desktops know the browser: by its entry in their menu. */
+export const DESKTOP_ENTRY = "vesk.desktop"
+
 const PREVIEW = "--class=ferrune-browser-preview"
 const BETA = ["--class=ferrune-browser-beta", "--class=ferrune-browser-user-beta"]
 

@@ -4,6 +4,7 @@ import { dirname, join } from "node:path"
 import type { Desktop } from "@ferrune/engine"
 import { Effect, Semaphore } from "effect"
 import type { Environment } from "../../../process/environment.ts"
+import { DESKTOP_ENTRY } from "../application.ts"
 import { chosenHandler } from "./chosen-handler.ts"
 import { desktopEntryOf, entryPath, type Launcher, removeEntry, writeEntry } from "./desktop-entry.ts"
 import { stepsToDefault, WHO_OPENS_LINKS } from "./mac-application.ts"
@@ -27,7 +28,7 @@ export interface DefaultBrowserOptions {
 
 type DefaultBrowser = Pick<Desktop["Service"], "isDefaultBrowser" | "makeDefaultBrowser" | "defaultBrowserRoute">
 
-const desktopFileOf = (environment: Environment): string => environment.CHROME_DESKTOP ?? "vesk.desktop"
+const desktopFileOf = (environment: Environment): string => environment.CHROME_DESKTOP ?? DESKTOP_ENTRY
 
 const onLinux = ({ environment, home, launcher, run = runTool }: DefaultBrowserOptions): DefaultBrowser => {
   const name = desktopFileOf(environment)
