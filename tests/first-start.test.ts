@@ -73,13 +73,17 @@ it("opens the link at once where nobody could end the first steps, and leads thr
 
 it("leaves the desktop as it is, but for the icons that started Chromium on the browser's data", async () => {
   const { folder } = await newcomer()
-  const desktop = join(homedir(), "Desktop")
+  const desktop = join(homedir(), "Schreibtisch")
   mkdirSync(desktop)
+  writeFileSync(join(homedir(), "user-dirs.dirs"), 'XDG_DESKTOP_DIR="$HOME/Schreibtisch"\n')
   const icon = (data: string) => `[Desktop Entry]\nExec=/usr/bin/chromium "--user-data-dir=${data}" --app-id=a`
   writeFileSync(join(desktop, "earlier.desktop"), icon(join(folder, "Chromium")))
   writeFileSync(join(desktop, "other.desktop"), icon(join(folder, "Chromium 2")))
-  browser = await DrivenBrowser.start(folder)
-  expect(readdirSync(desktop)).toEqual(["other.desktop"])
+  for (const start of ["first", "second"]) {
+    browser = await DrivenBrowser.start(folder)
+    expect(readdirSync(desktop), start).toEqual(["other.desktop"])
+    await browser.quit()
+  }
 })
 
 const untilTyped = (text: string) => {

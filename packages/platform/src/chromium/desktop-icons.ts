@@ -18,14 +18,16 @@ const startsChromiumOn = (profileFolder: string, icon: string): boolean => {
 }
 
 /**
- * Chromium puts an icon of the interface's app on the desktop, which would start it without us and on our data. So it is told of a
- * desktop that doesn't exist, and the icons of earlier starts go.
+ * As Chromium installs the interface's app it puts an icon on the desktop, which would start it without us and on our data. Until
+ * then it is told of a desktop that doesn't exist, and the icons of earlier starts go.
  */
 export const keepOffDesktop = (profileFolder: string, home: string, from: string, to: string): void => {
-  const settings = join(from, USER_FOLDERS)
-  const others = existsSync(settings) ? readFileSync(settings, "utf8").replace(/^XDG_DESKTOP_DIR=.*\n?/gm, "") : ""
-  keepFile(join(to, USER_FOLDERS), `XDG_DESKTOP_DIR="${join(profileFolder, "no desktop")}"\n${others}`)
   const desktop = folderNamed("DESKTOP", home, from) ?? join(home, "Desktop")
   for (const icon of entriesIn(desktop).map((name) => join(desktop, name)))
     if (startsChromiumOn(profileFolder, icon)) rmSync(icon, { force: true })
+  const own = join(from, USER_FOLDERS)
+  const folders = existsSync(own) ? readFileSync(own, "utf8") : ""
+  const isInstalled = existsSync(join(profileFolder, "Default", "Web Applications", "Manifest Resources"))
+  const nowhere = isInstalled ? "" : `\nXDG_DESKTOP_DIR="${join(profileFolder, "no desktop")}"\n`
+  keepFile(join(to, USER_FOLDERS), `${folders}${nowhere}`)
 }

@@ -47,7 +47,12 @@ export const withoutDesktop = (
   const text = Number(desktop.get("Xft/DPI")) / USUAL_DPI
   return {
     flags: ["--gtk-version=4", `--force-device-scale-factor=${scale * text}`],
-    environment: { GDK_DEBUG: "default-settings", GDK_SCALE: String(scale) },
+    environment: {
+      GDK_SCALE: String(scale),
+      // What GTK draws here is a dialog now and then: getting a graphics processor ready takes more memory than all the rest.
+      GDK_DEBUG: "default-settings,gl-disable,vulkan-disable",
+      GDK_DISABLE: "gl,vulkan",
+    },
   }
 }
 
