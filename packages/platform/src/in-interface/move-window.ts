@@ -1,19 +1,16 @@
-const CONTROL = `a[href], button, input, select, textarea, summary, [role], [tabindex], [draggable="true"], [contenteditable]`
+const CONTROL = `a[href], button, input, select, textarea, summary, [tabindex], [draggable="true"], [contenteditable]`
 const STARTS_AFTER_PX = 4
+
+/** What lies in such a region belongs to it too, unless it says otherwise. */
+export const isFree = (element: Element): boolean =>
+  getComputedStyle(element).getPropertyValue("app-region") === "drag" && !element.closest(CONTROL)
 
 const isBetweenRows = (list: Element, y: number): boolean =>
   (list.matches("ul") || getComputedStyle(list).overflowY === "auto") &&
   y < (list.lastElementChild?.getBoundingClientRect().bottom ?? 0)
-const isHandle = ({ target, clientY }: MouseEvent): boolean => {
-  // A press falls through whatever is in a view transition.
-  if (!(target instanceof Element) || document.activeViewTransition || isBetweenRows(target, clientY)) return false
-  for (let element: Element | null = target; element; element = element.parentElement) {
-    const region = getComputedStyle(element).getPropertyValue("app-region")
-    if (region === "drag") return true
-    if (region === "no-drag" || element.matches(CONTROL)) return false
-  }
-  return false
-}
+// A press falls through whatever is in a view transition.
+const isHandle = ({ target, clientY }: MouseEvent): boolean =>
+  target instanceof Element && !document.activeViewTransition && !isBetweenRows(target, clientY) && isFree(target)
 const host = parent as Window & { maximize?: () => void; restore?: () => void }
 const isMaximized = (): boolean => host.matchMedia("(display-state: maximized)").matches
 
