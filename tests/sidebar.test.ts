@@ -179,18 +179,18 @@ test("the window is moved by the room below the tabs, but by no gap between them
 test("the desktop moves the window by whatever holds no control in a title row, and by nothing beneath an overlay", async () => {
   // As Chromium reads it: of all that lies at a point, the last element counts.
   const read = `(() => {
+    const boxesOf = (selector) => Array.from(document.querySelectorAll(selector), (e) => e.getBoundingClientRect())
+    const holds = ({ left, right, top, bottom }, [x, y]) => x >= left && x < right && y >= top && y < bottom
     const marks = [...parent.document.querySelectorAll("*")].flatMap((element) => {
       const { visibility, appRegion } = parent.getComputedStyle(element)
       return visibility === "hidden" || appRegion === "none" ? [] : { appRegion, box: element.getBoundingClientRect() }
     })
-    const holds = ({ left, right, top, bottom }, x, y) => x >= left && x < right && y >= top && y < bottom
-    const isMarked = (x, y) => marks.findLast(({ box }) => holds(box, x, y))?.appRegion === "drag"
-    const points = [...document.querySelectorAll(".title-row")].flatMap((row) => {
-      const { left, top, width } = row.getBoundingClientRect()
-      return Array.from({ length: width / 3 }, (_, at) => [left + 3 * at, top + 17])
-    })
-    const marked = points.filter(([x, y]) => isMarked(x, y))
-    const free = points.filter(([x, y]) => !document.elementFromPoint(x, y).closest("button, .address"))
+    const points = boxesOf(".title-row").flatMap(({ left, top, width }) =>
+      Array.from({ length: width / 3 }, (_, count) => [left + 3 * count, top + 17]),
+    )
+    const marked = points.filter((point) => marks.findLast(({ box }) => holds(box, point))?.appRegion === "drag")
+    const controls = boxesOf(".title-row :is(button, .address)")
+    const free = points.filter((point) => !controls.some((box) => holds(box, point)))
     return marked.length === 0 ? "nothing" : String(marked) === String(free) ? "what is free" : { marked, free }
   })()`
   const expectMoved = (by: string) => expect.poll(() => browser.run(read), PATIENCE).toBe(by)

@@ -8,15 +8,19 @@ export const isFree = (element: Element): boolean =>
 const isBetweenRows = (list: Element, y: number): boolean =>
   (list.matches("ul") || getComputedStyle(list).overflowY === "auto") &&
   y < (list.lastElementChild?.getBoundingClientRect().bottom ?? 0)
-// A press falls through whatever is in a view transition.
 const isHandle = ({ target, clientY }: MouseEvent): boolean =>
-  target instanceof Element && !document.activeViewTransition && !isBetweenRows(target, clientY) && isFree(target)
+  target instanceof Element &&
+  // A press falls through whatever is in a view transition.
+  !document.activeViewTransition &&
+  !isBetweenRows(target, clientY) &&
+  !target.closest(".title-row") &&
+  isFree(target)
 const host = parent as Window & { maximize?: () => void; restore?: () => void }
 const isMaximized = (): boolean => host.matchMedia("(display-state: maximized)").matches
 
 /**
- * Moves the window by what the document marks with `app-region: drag`, where no control lies. Chromium does so for the
- * window's own document alone, and would keep the wheel and the right button from such places.
+ * Moves the window by what the document marks with `app-region: drag` below its title rows, where no control lies. If the desktop did
+ * it there too, the wheel and the right button would go to it.
  */
 export const moveWindow = (): void => {
   let start: { readonly x: number; readonly y: number; readonly left: number; readonly top: number } | undefined

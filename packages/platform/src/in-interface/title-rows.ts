@@ -6,7 +6,7 @@ const SETTLES_MS = 100
 const controlsIn = (element: Element): ReadonlyArray<Element> =>
   [...element.children].flatMap((child) => {
     if (isFree(child)) return controlsIn(child)
-    return getComputedStyle(child).pointerEvents === "none" ? [] : [child]
+    return child.checkVisibility({ opacityProperty: true }) ? [child] : []
   })
 
 const placeOf = (element: Element, region: "drag" | "no-drag"): string => {
