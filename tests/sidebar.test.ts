@@ -176,6 +176,37 @@ test("the window is moved by the room below the tabs, but by no gap between them
   await expect.poll(() => browser.run(handles), PATIENCE).toEqual([[], true])
 })
 
+test("the desktop moves the window by whatever holds no control in a title row, and by nothing beneath an overlay", async () => {
+  // As Chromium reads it: of all that lies at a point, the last element counts.
+  const read = `(() => {
+    const boxesOf = (selector) => Array.from(document.querySelectorAll(selector), (e) => e.getBoundingClientRect())
+    const holds = ({ left, right, top, bottom }, [x, y]) => x >= left && x < right && y >= top && y < bottom
+    const marks = [...parent.document.querySelectorAll("*")].flatMap((element) => {
+      const { visibility, appRegion } = parent.getComputedStyle(element)
+      return visibility === "hidden" || appRegion === "none" ? [] : { appRegion, box: element.getBoundingClientRect() }
+    })
+    const points = boxesOf(".title-row").flatMap(({ left, top, width }) =>
+      Array.from({ length: width / 3 }, (_, count) => [left + 3 * count, top + 17]),
+    )
+    const marked = points.filter((point) => marks.findLast(({ box }) => holds(box, point))?.appRegion === "drag")
+    const controls = boxesOf(".title-row :is(button, .address)")
+    const free = points.filter((point) => !controls.some((box) => holds(box, point)))
+    return marked.length === 0 ? "nothing" : String(marked) === String(free) ? "what is free" : { marked, free }
+  })()`
+  const expectMoved = (by: string) => expect.poll(() => browser.run(read), PATIENCE).toBe(by)
+  const { addressBar } = await browser.state()
+  for (const place of ["Sidebar", "TopBar", "Unified"] as const) {
+    await browser.send({ _tag: "SetAddressBar", place })
+    await browser.until(place, (state) => state.addressBar === place)
+    await expectMoved("what is free")
+  }
+  await browser.send({ _tag: "OpenPalette", mode: "NewTab" })
+  await expectMoved("nothing")
+  await browser.send({ _tag: "CloseOverlay" })
+  await expectMoved("what is free")
+  await browser.send({ _tag: "SetAddressBar", place: addressBar })
+})
+
 test("a tab can be dragged to an empty Today beneath more folders than the window shows", async () => {
   const [three, { tabs }] = [await tabOf("three"), await browser.state()]
   for (let count = 0; count < 30; count++) await browser.send({ _tag: "RunAction", id: "NewFolder" })

@@ -92,7 +92,7 @@ export const Toolbar = (props: ToolbarProps) => {
   const { browser, record, query, mac, send } = props
   const copied = record.toast?.kind === "CopiedUrl"
   return (
-    <header class={mac ? "little-arc-toolbar" : "little-arc-toolbar windows-caption"}>
+    <header class={mac ? "little-arc-toolbar title-row" : "little-arc-toolbar title-row windows-caption"}>
       {mac ? <span class="traffic-lights" /> : null}
       <Navigation {...props} />
       {record.finding === undefined ? (

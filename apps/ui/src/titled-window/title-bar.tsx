@@ -8,7 +8,7 @@ type Props = { readonly browser: BrowserState | null; readonly title: string }
 export const TitleBar = ({ browser, title }: Props) => {
   const mac = systemWindowButtons(browser)
   return (
-    <header class={mac ? "mod-titlebar" : "mod-titlebar windows-caption"}>
+    <header class={mac ? "mod-titlebar title-row" : "mod-titlebar title-row windows-caption"}>
       <span class="label">{title}</span>
       {mac ? null : <CaptionButtons press={(button) => order({ _tag: "PressWindowButton", button })} />}
     </header>

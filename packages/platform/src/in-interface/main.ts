@@ -6,6 +6,7 @@ import { tellLostFiles } from "./lost-files.ts"
 import { moveWindow } from "./move-window.ts"
 import { openPort } from "./port.ts"
 import { stayOnDocument } from "./stay-on-document.ts"
+import { handOverTitleRows } from "./title-rows.ts"
 
 const openDocument = (): Port => {
   const port = openPort()
@@ -13,6 +14,7 @@ const openDocument = (): Port => {
   stayOnDocument()
   keepFocus()
   moveWindow()
+  handOverTitleRows()
   takeKeys((key) => port.send(KEY_CHANNEL, key))
   return port
 }

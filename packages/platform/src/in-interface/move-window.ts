@@ -1,25 +1,26 @@
-const CONTROL = `a[href], button, input, select, textarea, summary, [role], [tabindex], [draggable="true"], [contenteditable]`
+const CONTROL = `a[href], button, input, select, textarea, summary, [tabindex], [draggable="true"], [contenteditable]`
 const STARTS_AFTER_PX = 4
+
+/** What lies in such a region belongs to it too, unless it says otherwise. */
+export const isFree = (element: Element): boolean =>
+  getComputedStyle(element).getPropertyValue("app-region") === "drag" && !element.closest(CONTROL)
 
 const isBetweenRows = (list: Element, y: number): boolean =>
   (list.matches("ul") || getComputedStyle(list).overflowY === "auto") &&
   y < (list.lastElementChild?.getBoundingClientRect().bottom ?? 0)
-const isHandle = ({ target, clientY }: MouseEvent): boolean => {
+const isHandle = ({ target, clientY }: MouseEvent): boolean =>
+  target instanceof Element &&
   // A press falls through whatever is in a view transition.
-  if (!(target instanceof Element) || document.activeViewTransition || isBetweenRows(target, clientY)) return false
-  for (let element: Element | null = target; element; element = element.parentElement) {
-    const region = getComputedStyle(element).getPropertyValue("app-region")
-    if (region === "drag") return true
-    if (region === "no-drag" || element.matches(CONTROL)) return false
-  }
-  return false
-}
+  !document.activeViewTransition &&
+  !isBetweenRows(target, clientY) &&
+  !target.closest(".title-row") &&
+  isFree(target)
 const host = parent as Window & { maximize?: () => void; restore?: () => void }
 const isMaximized = (): boolean => host.matchMedia("(display-state: maximized)").matches
 
 /**
- * Moves the window by what the document marks with `app-region: drag`, where no control lies. Chromium does so for the
- * window's own document alone, and would keep the wheel and the right button from such places.
+ * Moves the window by what the document marks with `app-region: drag` below its title rows, where no control lies. If the desktop did
+ * it there too, the wheel and the right button would go to it.
  */
 export const moveWindow = (): void => {
   let start: { readonly x: number; readonly y: number; readonly left: number; readonly top: number } | undefined

@@ -54,15 +54,13 @@ const isBehindPage = (page: HTMLElement): boolean =>
 export const isInFront = (page: HTMLElement): boolean =>
   page.style.visibility === "visible" && !isCovered(page) && !isBuried(page) && !isBehindPage(page)
 
-const buried = new WeakSet<HTMLElement>()
-
 /** After views were placed. Those that were buried by it hear "buried". */
 export const followBurials = (): void => {
   for (const view of document.querySelectorAll<HTMLElement>(".view")) {
-    if (isBuried(view) === buried.has(view)) continue
-    if (!buried.delete(view)) buried.add(view)
+    if (isBuried(view) === view.classList.contains("buried")) continue
+    const isNow = view.classList.toggle("buried")
     // Tab would lead to where nothing is seen.
-    if (view instanceof HTMLIFrameElement) view.tabIndex = buried.has(view) ? -1 : 0
-    if (buried.has(view)) view.dispatchEvent(new Event("buried"))
+    if (view instanceof HTMLIFrameElement) view.tabIndex = isNow ? -1 : 0
+    if (isNow) view.dispatchEvent(new Event("buried"))
   }
 }

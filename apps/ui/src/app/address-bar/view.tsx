@@ -21,7 +21,7 @@ export const TopBar = ({ model, send }: RegionProps) => {
   const { browser } = model
   const holdsCaption = browser?.windowButtons === "Windows" && !browser.sidebarVisible
   return (
-    <header class="top-bar" {...showsFirstLine} style={barColors(activeTab(browser)?.color ?? null)}>
+    <header class="top-bar title-row" {...showsFirstLine} style={barColors(activeTab(browser)?.color ?? null)}>
       {holdsCaption ? <WindowCaptionButtons /> : null}
       <NavigationButtons model={model} />
       <ReloadButton model={model} send={send} />
@@ -34,7 +34,7 @@ export const TopBar = ({ model, send }: RegionProps) => {
 
 /** The bar across the whole window. */
 export const UnifiedBar = ({ model, send }: RegionProps) => (
-  <header class="unified-bar" {...showsFirstLine}>
+  <header class="unified-bar title-row" {...showsFirstLine}>
     <div>
       <AppMenus send={send} />
       <NavigationButtons model={model} />
@@ -54,7 +54,7 @@ export const SidebarBars = ({ model, send }: RegionProps) => {
   if (place === "Unified") return null
   return (
     <>
-      <header class="title-bar">
+      <header class="title-bar title-row">
         <TitleBarButtons model={model} />
         {systemWindowButtons(model.browser) ? null : <AppMenuButton send={send} />}
         {place === "Sidebar" ? (

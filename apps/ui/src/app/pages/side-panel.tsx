@@ -11,7 +11,7 @@ export const SidePanelFrame = ({ panel: { name, icon, frame } }: Props) => (
     aria-label={name}
     style={{ left: `${frame.x}px`, top: `${frame.y}px`, width: `${frame.width}px`, height: `${frame.height}px` }}
   >
-    <header>
+    <header class="title-row">
       {icon === "" ? null : <img class="favicon" src={ownAddress(icon)} alt="" draggable={false} />}
       <span class="label">{name}</span>
       <IconButton icon="close" label="Close side panel" onClick={() => order({ _tag: "CloseSidePanel" })} />
