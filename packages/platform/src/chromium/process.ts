@@ -30,8 +30,8 @@ export interface ChromiumProcess {
   readonly exited: Promise<string>
 }
 
-/** What Chromium finds through these folders and people expect to keep: fonts, certificates, folder names, openers. */
-const SHARED_CONFIG = ["fontconfig", "user-dirs.locale", "mimeapps.list", "ibus", "fcitx5"]
+/** What Chromium finds through these folders and people expect to keep: fonts, certificates, folder names, openers, the desktop's proxy. */
+const SHARED_CONFIG = ["fontconfig", "user-dirs.locale", "mimeapps.list", "ibus", "fcitx5", "dconf", "kioslaverc"]
 const SHARED_DATA = ["fonts", "pki", "themes"]
 
 const share = (from: string, to: string, names: ReadonlyArray<string>): void => {
