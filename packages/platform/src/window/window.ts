@@ -270,7 +270,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   async #draw(): Promise<void> {
-    const { width, height, minimumWidth = 0, minimumHeight = 0, title } = this.#options
+    const { width, height, minimumWidth = 0, minimumHeight = 0, title, fullScreenable = true } = this.#options
     const { chromium, prepareDocument } = this.#windows
     const isHidden = this.#isKeptHidden
     const isPlaced = this.#restored !== undefined
@@ -296,8 +296,10 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     void host.session.closed.then(() => this.#lose(frame))
     void host.session.send("Inspector.enable").catch(() => {})
     if (isHidden && !this.#isKeptHidden) frame.reveal()
-    const isCut = !isPlaced && (frame.bounds.width < width || frame.bounds.height < height)
-    if (!isHidden && (isCut || this.#state !== "normal")) frame.setState(isCut ? "maximized" : this.#state)
+    const isCut = !isPlaced && !isHidden && (frame.bounds.width < width || frame.bounds.height < height)
+    // A small window that never fills the screen stays as small as it is.
+    if (isCut && fullScreenable) this.#state = "maximized"
+    if (!isHidden && this.#state !== "normal") frame.setState(this.#state)
     host.session.on("Page.frameNavigated", ({ frame: { id } }) => id === host.targetId && this.#recover(frame))
     host.call("window.open", { width: minimumWidth, height: minimumHeight, title }).catch((cause: unknown) => {
       if (hasReloaded(cause)) this.#recover(frame)
