@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 
 /** How the browser is started: a program, its arguments, and what they need in the environment. */
@@ -63,7 +63,10 @@ export const isForeign = (path: string): boolean => textOf(path)?.includes(OURS)
 export const writeEntry = (path: string, entry: string): void => {
   if (isForeign(path)) return
   mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(path, entry)
+  // Plasma reads entries anew only once their folder has changed, which writing over a file doesn't do.
+  const next = `${path}.next`
+  writeFileSync(next, entry)
+  renameSync(next, path)
 }
 
 /** Lets an entry of ours lead here again, as after the project was moved. One that opens other data stays. */
@@ -73,5 +76,5 @@ export const renewEntry = (path: string, launcher: Launcher): void => {
   if (!known?.includes(OURS) || known === entry) return
   const folder = launcher.environment.VESK_PROFILE_DIR
   const setting = folder === undefined ? "" : argument(`VESK_PROFILE_DIR=${folder}`)
-  if (setting === "" ? !known.includes("VESK_PROFILE_DIR=") : known.includes(` ${setting} `)) writeFileSync(path, entry)
+  if (setting === "" ? !known.includes("VESK_PROFILE_DIR=") : known.includes(` ${setting} `)) writeEntry(path, entry)
 }
