@@ -116,3 +116,15 @@ it.runIf(missingTools().length === 0)("loses no letter that is the first thing t
   await screen.xdotool("key", "a")
   await untilTyped("a")
 })
+
+it("asks sites for the languages of the system", async () => {
+  const { folder, link } = await newcomer()
+  vi.stubEnv("LC_ALL", "de_DE.UTF-8")
+  vi.stubEnv("LANGUAGE", "de_AT:de")
+  browser = await DrivenBrowser.start(folder)
+  await browser.send({ _tag: "OpenTab", input: new URL("/headers", link).href })
+  const { activeTabId } = await browser.until("the page", ({ tabs }) => tabs.some(({ loading }) => !loading))
+  const asked = `[navigator.languages.join(), JSON.parse(document.body.innerText)["accept-language"]]`
+  const languages = ["de-AT,de,en-US,en", "de-AT,de;q=0.9,en-US;q=0.8,en;q=0.7"]
+  await vi.waitFor(async () => expect(await browser.runInPage(activeTabId ?? "", asked)).toEqual(languages), PATIENCE)
+})

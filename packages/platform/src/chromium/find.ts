@@ -12,9 +12,10 @@ const isExecutable = (path: string): boolean => {
   }
 }
 
-/** The installed Chromium: `FERRUNE_CHROMIUM` when set, else the first one on PATH. */
+/** The installed Chromium: the one that `FERRUNE_CHROMIUM` names while it is there, else the first one on PATH. */
 export const findChromium = (environment: NodeJS.ProcessEnv = process.env): string => {
-  if (environment.FERRUNE_CHROMIUM) return environment.FERRUNE_CHROMIUM
+  const named = environment.FERRUNE_CHROMIUM
+  if (named && isExecutable(named)) return named
   const folders = (environment.PATH ?? "").split(delimiter).filter((folder) => folder !== "")
   const found = NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
   if (found === undefined) throw new Error("No Chromium was found. Install it, or name it in FERRUNE_CHROMIUM.")

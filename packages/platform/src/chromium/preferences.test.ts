@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { expect, onTestFinished, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { writePreferences } from "./preferences.ts"
 
 test("Chromium starts without what it noted of any site, and keeps its other settings", () => {
@@ -16,10 +16,13 @@ test("Chromium starts without what it noted of any site, and keeps its other set
     popups: own,
     client_hints: { "https://private.example:443,*": { setting: {} } },
   }
-  writeFileSync(path, JSON.stringify({ partition, profile: { content_settings: { exceptions } } }))
+  const intl = { accept_languages: "fr" }
+  vi.stubEnv("LC_ALL", "de_DE.UTF-8")
+  writeFileSync(path, JSON.stringify({ intl, partition, profile: { content_settings: { exceptions } } }))
   writePreferences(folder, "isolated-app://window")
   const kept = { has_moved: true, popups: own, client_hints: {} }
   expect(JSON.parse(readFileSync(path, "utf8"))).toMatchObject({
+    intl,
     partition: { other: 1 },
     profile: { content_settings: { exceptions: kept } },
   })

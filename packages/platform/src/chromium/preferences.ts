@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { TAKEN_KEY_SETTINGS } from "../keyboard/hear-taken-keys.ts"
 import { keepFile } from "./keep-file.ts"
+import { languagesOf } from "./languages.ts"
 
 type Settings = { readonly [name: string]: Settings | string | number | boolean }
 
@@ -26,9 +27,10 @@ const merge = (into: Record<string, unknown>, settings: Settings): Record<string
   return into
 }
 
-/** What of it is deleted here. */
+/** What of it is looked at here. */
 type Preferences = {
   browser?: { app_window_placement?: unknown }
+  intl?: { accept_languages?: unknown; selected_languages?: unknown }
   partition?: { per_host_zoom_levels?: unknown }
   profile?: {
     cookie_controls_mode?: unknown
@@ -52,6 +54,13 @@ const forgetSites = ({ partition, profile }: Preferences, origin: string): void 
     for (const place of Object.keys(places)) if (!place.startsWith(origin)) delete places[place]
 }
 
+/** On Linux Chromium asks sites only for languages that its package has texts in. Whoever has chosen some keeps them. */
+const askForOwnLanguages = (preferences: Preferences): void => {
+  if (process.platform !== "linux" || preferences.intl?.accept_languages !== undefined) return
+  const languages = languagesOf(process.env)
+  if (languages) preferences.intl = { accept_languages: languages, selected_languages: languages }
+}
+
 /** What Chromium must be told before it starts, without the sites that it noted. */
 export const writePreferences = (profileFolder: string, origin: string): void => {
   const folder = join(profileFolder, "Default")
@@ -64,6 +73,7 @@ export const writePreferences = (profileFolder: string, origin: string): void =>
   // Frames of other sites get the cookies that they get in the installed Chromium. Older profiles hold another setting.
   delete preferences.profile?.cookie_controls_mode
   forgetSites(preferences, origin)
+  askForOwnLanguages(preferences)
   const after = JSON.stringify(merge(preferences, settingsFor(origin)))
   if (after !== before) keepFile(path, after)
 }

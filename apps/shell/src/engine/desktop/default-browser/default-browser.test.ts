@@ -1,9 +1,9 @@
 import { execFileSync } from "node:child_process"
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { basename, join } from "node:path"
+import { basename, dirname, join } from "node:path"
 import { Effect } from "effect"
-import { afterEach, beforeEach, expect, it, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, it, test } from "vitest"
 import { type DefaultBrowserOptions, makeDefaultBrowser } from "./default-browser.ts"
 import { desktopEntryOf } from "./desktop-entry.ts"
 import { linkScript } from "./mac-application.ts"
@@ -29,27 +29,21 @@ const answering =
       return answer(call.join(" "))
     })
 
-it("becomes the default browser on Linux with an entry of its own, which goes when another one is chosen", async () => {
+const entryNamed = (name: string) => join(home, ".local", "share", "applications", name)
+
+it("becomes the default browser on Linux with an entry of its own, which stays in the menu when another one is chosen", async () => {
   const calls: Array<string> = []
   mkdirSync(join(home, ".config"))
   const choose = (name: string) => {
     const list = `[Added Associations]\nx-scheme-handler/https=a\n[Default Applications]\nx-scheme-handler/https=${name};\n`
     writeFileSync(join(home, ".config", "mimeapps.list"), list)
   }
-  const slowTool = Promise.withResolvers<void>()
-  const run: RunTool = (...call) => {
-    calls.push(call.join(" "))
+  const run = answering(calls, (call) => {
     if (call.includes("x-scheme-handler/https")) choose("vesk.desktop")
-    const answer = Effect.succeed({ output: "", succeeded: true })
-    return call[0] === "xdg-settings"
-      ? Effect.andThen(
-          Effect.promise(() => slowTool.promise),
-          answer,
-        )
-      : answer
-  }
+    return { output: "", succeeded: true }
+  })
   const browser = browserOn("linux", run)
-  const entry = join(home, ".local", "share", "applications", "vesk.desktop")
+  const entry = entryNamed("vesk.desktop")
   await Effect.runPromise(browser.makeDefaultBrowser)
   expect(calls).toEqual([
     "xdg-mime default vesk.desktop x-scheme-handler/http",
@@ -59,17 +53,47 @@ it("becomes the default browser on Linux with an entry of its own, which goes wh
   expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([true, true])
   choose("other.desktop")
   expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([false, true])
-  slowTool.resolve()
-  await vi.waitFor(async () => {
-    await Effect.runPromise(browser.isDefaultBrowser)
-    expect(existsSync(entry)).toBe(false)
-  })
-  expect([await Effect.runPromise(browser.isDefaultBrowser), existsSync(entry)]).toEqual([false, false])
   const packaged = "[Desktop Entry]\nName=Packaged\n"
   writeFileSync(entry, packaged)
-  await Effect.runPromise(browser.isDefaultBrowser)
   await Effect.runPromise(browser.makeDefaultBrowser)
   expect(readFileSync(entry, "utf8")).toBe(packaged)
+})
+
+test("a start from a new place leads the entry there, unless the entry opens other data", async () => {
+  const startAt = (place: string, environment = {}) =>
+    browserOn(
+      "linux",
+      answering([], () => ({ output: "", succeeded: true })),
+      {
+        launcher: { ...launcher, command: [place], environment },
+      },
+    )
+  const [data, more] = [{ VESK_PROFILE_DIR: "/my data" }, { VESK_PROFILE_DIR: "/my data 2" }]
+  const leadsTo = () => /^Exec=.* (\S+) %U$/m.exec(readFileSync(entryNamed("vesk.desktop"), "utf8"))?.[1]
+  const placesAfter = (...starts: ReadonlyArray<readonly [string, object]>) =>
+    starts.map(([place, environment]) => {
+      startAt(place, environment)
+      return leadsTo()
+    })
+  await Effect.runPromise(startAt("/old").makeDefaultBrowser)
+  expect(placesAfter(["/try", data], ["/new", {}])).toEqual(["/old", "/new"])
+  await Effect.runPromise(startAt("/old", data).makeDefaultBrowser)
+  expect(placesAfter(["/try", {}], ["/try", more], ["/new", data])).toEqual(["/old", "/old", "/new"])
+})
+
+it.each([
+  ["editor.desktop", "vesk.desktop"],
+  ["own.desktop", "own.desktop"],
+])("started under the name %s, it becomes the default browser as %s", async (given, name) => {
+  const system = join(home, "system")
+  mkdirSync(join(system, "applications"), { recursive: true })
+  writeFileSync(join(system, "applications", "editor.desktop"), "[Desktop Entry]\nName=Editor\n")
+  const calls: Array<string> = []
+  const environment = { CHROME_DESKTOP: given, XDG_DATA_DIRS: `/nowhere:${system}` }
+  const run = answering(calls, () => ({ output: "", succeeded: true }))
+  await Effect.runPromise(browserOn("linux", run, { environment }).makeDefaultBrowser)
+  expect(calls.at(-1)).toBe(`xdg-settings set default-web-browser ${name}`)
+  expect(readdirSync(dirname(entryNamed(name)))).toEqual([name])
 })
 
 test("the entry starts the browser with what it was started with, whatever signs are in that", () => {

@@ -2,11 +2,11 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:
 import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import type { Desktop } from "@ferrune/engine"
-import { Effect, Semaphore } from "effect"
+import { Effect } from "effect"
 import type { Environment } from "../../../process/environment.ts"
 import { DESKTOP_ENTRY } from "../application.ts"
 import { chosenHandler } from "./chosen-handler.ts"
-import { desktopEntryOf, entryPath, type Launcher, removeEntry, writeEntry } from "./desktop-entry.ts"
+import { desktopEntryOf, entryPath, isForeign, type Launcher, renewEntry, writeEntry } from "./desktop-entry.ts"
 import { stepsToDefault, WHO_OPENS_LINKS } from "./mac-application.ts"
 import { type RunTool, runTool } from "./run-tool.ts"
 import {
@@ -28,40 +28,29 @@ export interface DefaultBrowserOptions {
 
 type DefaultBrowser = Pick<Desktop["Service"], "isDefaultBrowser" | "makeDefaultBrowser" | "defaultBrowserRoute">
 
-const desktopFileOf = (environment: Environment): string => environment.CHROME_DESKTOP ?? DESKTOP_ENTRY
-
 const onLinux = ({ environment, home, launcher, run = runTool }: DefaultBrowserOptions): DefaultBrowser => {
-  const name = desktopFileOf(environment)
-  const entry = entryPath(environment.XDG_DATA_HOME || join(home, ".local", "share"), name)
-  // An entry is there before it is chosen, and must not be taken for one that another browser has replaced.
-  const permit = Semaphore.makeUnsafe(1)
-  let settling = 0
-
-  const isChosen = Effect.sync(() => {
-    const chosen = chosenHandler(environment, home, "https") === name
-    if (!chosen && settling === 0) removeEntry(entry)
-    return chosen
-  })
-
-  /** Tells desktops with settings of their own. Links come here already, and it can take many seconds. */
-  const settle = Effect.suspend(() => {
-    settling++
-    return Effect.ensuring(
-      run("xdg-settings", "set", "default-web-browser", name),
-      Effect.sync(() => settling--),
-    )
-  })
+  const dataHome = environment.XDG_DATA_HOME || join(home, ".local", "share")
+  const dataFolders = [dataHome, ...(environment.XDG_DATA_DIRS || "/usr/local/share:/usr/share").split(":")]
+  const given = environment.CHROME_DESKTOP || DESKTOP_ENTRY
+  // In an editor's terminal it is the editor's own entry, which the desktop's tool would make the browser.
+  const isOthers = dataFolders.some((folder) => isForeign(entryPath(folder, given)))
+  const name = isOthers ? DESKTOP_ENTRY : given
+  const entry = entryPath(dataHome, name)
+  try {
+    renewEntry(entry, launcher)
+  } catch (cause) {
+    console.error("The entry in the desktop's menu stays as it was", cause)
+  }
 
   return {
     defaultBrowserRoute: "Direct",
-    isDefaultBrowser: permit.withPermit(isChosen),
-    makeDefaultBrowser: permit.withPermit(
-      Effect.gen(function* () {
-        yield* Effect.try({ try: () => writeEntry(entry, desktopEntryOf(launcher)), catch: (cause) => cause })
-        for (const scheme of ["http", "https"]) yield* run("xdg-mime", "default", name, `x-scheme-handler/${scheme}`)
-        yield* Effect.forkDetach(settle, { startImmediately: true })
-      }).pipe(Effect.catch((cause) => Effect.logError("Could not make Vesk the default web browser", cause))),
-    ),
+    isDefaultBrowser: Effect.sync(() => chosenHandler(environment, home, "https") === name),
+    makeDefaultBrowser: Effect.gen(function* () {
+      yield* Effect.try({ try: () => writeEntry(entry, desktopEntryOf(launcher)), catch: (cause) => cause })
+      for (const scheme of ["http", "https"]) yield* run("xdg-mime", "default", name, `x-scheme-handler/${scheme}`)
+      // Tells desktops with settings of their own. Links come here already, and it can take many seconds.
+      yield* Effect.forkDetach(run("xdg-settings", "set", "default-web-browser", name), { startImmediately: true })
+    }).pipe(Effect.catch((cause) => Effect.logError("Could not make Vesk the default web browser", cause))),
   }
 }
 

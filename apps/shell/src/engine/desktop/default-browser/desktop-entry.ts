@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 
 /** How the browser is started: a program, its arguments, and what they need in the environment. */
@@ -20,6 +20,13 @@ const PLAIN = /^[\w@+=:,./-]+$/
 const argument = (text: string): string =>
   PLAIN.test(text) ? text : `"${text.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`.replaceAll("\\", "\\\\")
 
+/** Where one of these is missing, the desktop's tool adds it, and waits four seconds each time. */
+const TYPES = [
+  "text/html",
+  "application/xhtml+xml",
+  ...["http", "https", "about", "unknown"].map((name) => `x-scheme-handler/${name}`),
+]
+
 export const desktopEntryOf = ({ command, environment, icon }: Launcher): string => {
   const settings = Object.entries(environment).map(([name, value]) => `${name}=${value}`)
   const line = ["env", ...settings, ...command].map(argument).join(" ")
@@ -32,7 +39,7 @@ Exec=${line} %U
 Icon=${icon}
 Terminal=false
 Categories=Network;WebBrowser;
-MimeType=text/html;application/xhtml+xml;x-scheme-handler/http;x-scheme-handler/https;
+MimeType=${TYPES.join(";")};
 StartupWMClass=ferrune-browser
 ${OURS}
 `
@@ -40,23 +47,34 @@ ${OURS}
 
 export const entryPath = (dataHome: string, name: string): string => join(dataHome, "applications", name)
 
-/** Whether an entry is there that we wrote; nothing when there is none. */
-const isOurs = (path: string): boolean | undefined => {
+const textOf = (path: string): string | undefined => {
   try {
-    return readFileSync(path, "utf8").includes(OURS)
+    return readFileSync(path, "utf8")
   } catch {
+    // Most names have no entry.
     return undefined
   }
 }
 
+/** Whether an entry is there that we didn't write. */
+export const isForeign = (path: string): boolean => textOf(path)?.includes(OURS) === false
+
 /** One that we didn't write, such as a package's, starts the browser too and stays. */
 export const writeEntry = (path: string, entry: string): void => {
-  if (isOurs(path) === false) return
+  if (isForeign(path)) return
   mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(path, entry)
+  // Plasma reads entries anew only once their folder has changed, which writing over a file doesn't do.
+  const next = `${path}.next`
+  writeFileSync(next, entry)
+  renameSync(next, path)
 }
 
-/** Takes away an entry that we wrote, and no other. */
-export const removeEntry = (path: string): void => {
-  if (isOurs(path)) rmSync(path, { force: true })
+/** Lets an entry of ours lead here again, as after the project was moved. One that opens other data stays. */
+export const renewEntry = (path: string, launcher: Launcher): void => {
+  const known = textOf(path)
+  const entry = desktopEntryOf(launcher)
+  if (!known?.includes(OURS) || known === entry) return
+  const folder = launcher.environment.VESK_PROFILE_DIR
+  const setting = folder === undefined ? "" : argument(`VESK_PROFILE_DIR=${folder}`)
+  if (setting === "" ? !known.includes("VESK_PROFILE_DIR=") : known.includes(` ${setting} `)) writeEntry(path, entry)
 }
