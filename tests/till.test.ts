@@ -109,6 +109,38 @@ test("ten quick presses on any − or + change no other line", async () => {
   }
 })
 
+test.each([
+  ["a finger that rests presses", "qinc:", ["pointerdown 1", "contextmenu 1", "pointerup 1"], 2],
+  [
+    "two fingers at once press twice",
+    "prod:burger",
+    ["pointerdown 1", "pointerdown 2", "pointerup 1", "contextmenu 1", "pointerup 2"],
+    3,
+  ],
+  [
+    "two fingers that spread press nothing",
+    "qinc:",
+    ["pointerdown 1", "pointerdown 2", "pointerup 1 18", "pointerup 2 18"],
+    1,
+  ],
+])("%s, and no menu opens", async (_, action, events, quantity) => {
+  await tap("quick", "prod:burger")
+  const opensMenu = await inPage(`(() => {
+    const target = document.querySelector('[data-act^="${action}"]')
+    const { x, y, width, height } = target.getBoundingClientRect()
+    const goesOn = ${JSON.stringify(events)}.map((event) => {
+      const [type, finger, moved = 0] = event.split(" ")
+      const place = { clientX: x + width / 2 + Number(moved), clientY: y + height / 2 }
+      const pointer = { pointerType: "touch", pointerId: Number(finger), isPrimary: finger === "1" }
+      return target.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, ...place, ...pointer }))
+        && type === "contextmenu"
+    })
+    return goesOn.includes(true)
+  })()`)
+  expect([opensMenu, await inPage("[qevPos.cur().lines[0].qty, qevPos.sheet()]")]).toEqual([false, [quantity, null]])
+  await tap("back")
+})
+
 test("a search shows what it finds, also what stood there before", async () => {
   const articles = () => inPage(`[...document.querySelectorAll(".prod-name")].map((name) => name.textContent)`)
   await tap("quick")

@@ -58,6 +58,8 @@ const listenForFingers = (page: Element): void => {
   listen("contextmenu", (event) => {
     if ((event.target as Element).matches("input, textarea")) return
     event.preventDefault()
+    // Two fingers that tap ask for a menu, too, but hold nothing.
+    if (isLeftOut) event.stopImmediatePropagation()
     isLeftOut = true
   })
   listen("pointerup", ({ pointerId, clientX, clientY }) => {
