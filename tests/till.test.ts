@@ -63,24 +63,81 @@ test("a day at the register: open, serve a table while the register is away, rel
   await tap("z-close")
 })
 
+/** Quick presses where this control is, whatever lies there by then; Chromium counts no further than three. */
+const pressQuickly = async (action: string, times: number) => {
+  await eventually(() => inPage(`document.querySelector('[data-act="${action}"]') !== null`), true)
+  await inPage(`(() => {
+    const { x, y, width, height } = document.querySelector('[data-act="${action}"]').getBoundingClientRect()
+    const place = { bubbles: true, clientX: x + width / 2, clientY: y + height / 2 }
+    for (let press = 0; press < ${times}; press += 1) {
+      const target = document.elementFromPoint(place.clientX, place.clientY)
+      target.dispatchEvent(new PointerEvent("pointerdown", place))
+      target.dispatchEvent(new MouseEvent("click", { ...place, detail: (press % 3) + 1 }))
+    }
+  })()`)
+}
+
 test("the second press of a double click neither closes a sheet nor presses what is there once one has closed", async () => {
   const sheet = () => inPage("qevPos.sheet()?.kind")
-  const doubleClick = async (action: string) => {
-    await eventually(() => inPage(`document.querySelector('[data-act="${action}"]') !== null`), true)
-    await inPage(`(() => {
-      const { x, y, width, height } = document.querySelector('[data-act="${action}"]').getBoundingClientRect()
-      for (const detail of [1, 2]) {
-        const target = document.elementFromPoint(x + width / 2, y + height / 2)
-        target.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }))
-        target.dispatchEvent(new MouseEvent("click", { bubbles: true, detail }))
-      }
-    })()`)
-  }
   await tap("quick")
-  await doubleClick("rename")
+  await pressQuickly("rename", 2)
   expect(await sheet()).toBe("rename")
-  await doubleClick("sheet:close")
+  await pressQuickly("sheet:close", 2)
   expect([await sheet(), await inPage("qevPos.cur().lines")]).toEqual([undefined, []])
+  await tap("back")
+})
+
+test("ten quick presses on any − or + change no other line", async () => {
+  const lines = () => inPage("qevPos.cur().lines.map(({ lineId, qty }) => [lineId, qty])")
+  const order = async () => {
+    await tap("quick", ...Array(3).fill("prod:burger"), "cat:vins", ...Array(3).fill("prod:rouge"), "cat:plats")
+    await tap("prod:pizza", "modadd")
+    return (await lines()) as ReadonlyArray<readonly [lineId: string, quantity: number]>
+  }
+  for (const [verb, change] of [
+    ["qdec", -10],
+    ["qinc", 10],
+  ] as const) {
+    for (const at of [0, 1, 2]) {
+      const before = await order()
+      const pressed = before[at]?.[0]
+      await pressQuickly(`${verb}:${pressed}`, 10)
+      const after = before.map(([lineId, quantity]) => [lineId, quantity + (lineId === pressed ? change : 0)] as const)
+      expect(await lines()).toEqual(after.filter(([, quantity]) => quantity > 0))
+      await tap("back")
+    }
+  }
+})
+
+test.each([
+  ["a finger that rests presses", "qinc:", ["pointerdown 1", "contextmenu 1", "pointerup 1"], 2],
+  [
+    "two fingers at once press twice",
+    "prod:burger",
+    ["pointerdown 1", "pointerdown 2", "pointerup 1", "contextmenu 1", "pointerup 2"],
+    3,
+  ],
+  [
+    "two fingers that spread press nothing",
+    "qinc:",
+    ["pointerdown 1", "pointerdown 2", "pointerup 1 18", "pointerup 2 18"],
+    1,
+  ],
+])("%s, and no menu opens", async (_, action, events, quantity) => {
+  await tap("quick", "prod:burger")
+  const opensMenu = await inPage(`(() => {
+    const target = document.querySelector('[data-act^="${action}"]')
+    const { x, y, width, height } = target.getBoundingClientRect()
+    const goesOn = ${JSON.stringify(events)}.map((event) => {
+      const [type, finger, moved = 0] = event.split(" ")
+      const place = { clientX: x + width / 2 + Number(moved), clientY: y + height / 2 }
+      const pointer = { pointerType: "touch", pointerId: Number(finger), isPrimary: finger === "1" }
+      return target.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, ...place, ...pointer }))
+        && type === "contextmenu"
+    })
+    return goesOn.includes(true)
+  })()`)
+  expect([opensMenu, await inPage("[qevPos.cur().lines[0].qty, qevPos.sheet()]")]).toEqual([false, [quantity, null]])
   await tap("back")
 })
 

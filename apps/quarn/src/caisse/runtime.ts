@@ -2,6 +2,7 @@ import { AddOns } from "./addons/add-ons.ts"
 import { registerAddOnModules } from "./addons/own-add-ons.ts"
 import { listenForActions } from "./dispatcher.ts"
 import type { TillElement, TillEnvironment } from "./environment.ts"
+import { listenForPresses } from "./input/presses.ts"
 import { listenForInput } from "./input/typing.ts"
 import { type Confirm, makeTill, type TillParts } from "./make-till.ts"
 import { html } from "./markup/html.ts"
@@ -58,6 +59,8 @@ const askForEstablishment = (root: TillElement): void => {
 const startTill = (parts: TillParts, api: object): void => {
   const { root } = parts
   const { till, drawing } = makeTill(parts)
+  // The page of a document in memory hears the user itself.
+  if (root.ownerDocument !== undefined) listenForPresses(root as unknown as Element)
   listenForActions(till, root, VERBS)
   listenForInput(till, root, INPUTS, drawing)
   Object.assign(api, publicInterface(till), ...MODULES.map((module) => module.api?.(till)))
