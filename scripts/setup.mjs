@@ -7,13 +7,29 @@ import { fileURLToPath } from "node:url"
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 export const node = join(root, "node_modules", "node", "bin", process.platform === "win32" ? "node.exe" : "node")
 
+export const main = join(root, "apps", "shell", "dist", "main", "main.js")
+
 const OLDEST_CHROMIUM = 152
+
+/** A browser that runs from this folder loads most of its parts only when they are used. */
+export class FilesInUse extends Error {
+  message = "Quit Ferrune first: it still needs the files here that have to be replaced."
+}
+
+/** Looks at what runs, as a file that says so would outlast a crash. */
+export const expectUnused = () => {
+  const { stdout } = spawnSync("ps", ["-Awwo", "args="], { encoding: "utf8" })
+  const isBrowser = (command) => command.startsWith(node) && command.includes(main)
+  if (stdout?.split("\n").some(isBrowser)) throw new FilesInUse()
+}
 
 const installed = join(root, "node_modules", ".installed-lock.json")
 
-const installPackages = () => {
+export const installPackages = () => {
   const lock = readFileSync(join(root, "package-lock.json"), "utf8")
-  if (existsSync(node) && existsSync(installed) && readFileSync(installed, "utf8") === lock) return
+  const areThere = existsSync(node) && existsSync(installed)
+  if (areThere && readFileSync(installed, "utf8") === lock) return
+  if (areThere) expectUnused()
   console.log("Installing the packages of package-lock.json …")
   const npm = process.platform === "win32" ? "npm.cmd" : "npm"
   const { status } = spawnSync(npm, ["ci", "--include=dev", "--no-fund", "--no-audit"], {
@@ -97,9 +113,8 @@ const installChromium = () => {
   apt("install", "-y", "-qq", "--no-install-recommends", ...packages)
 }
 
-/** The path of Chromium, once everything is in place. */
-export const setUp = () => {
-  installPackages()
+/** The path of Chromium, which is installed where that is possible. */
+export const getChromium = () => {
   const found = findChromium()
   if (found) return found
   installChromium()
@@ -108,6 +123,12 @@ export const setUp = () => {
   throw new Error(
     `Ferrune Browser needs Chromium or Chrome ${OLDEST_CHROMIUM} or newer: install it, or name it in FERRUNE_CHROMIUM.`,
   )
+}
+
+/** The path of Chromium, once everything is in place. */
+export const setUp = () => {
+  installPackages()
+  return getChromium()
 }
 
 /** Runs a step and ends this process with its status when it fails. */
