@@ -1,7 +1,6 @@
-import { spawnSync } from "node:child_process"
 import { readdirSync, rmSync, statSync } from "node:fs"
 import { join } from "node:path"
-import { expectUnused, main, node, root } from "./setup.mjs"
+import { expectUnused, main, node, replaceFiles, root } from "./setup.mjs"
 
 const SHARED = ["packages/protocol/src", "scripts/narrow-imports.ts", "package-lock.json"]
 
@@ -23,11 +22,13 @@ const build = (name, app, built, sources) => {
   if (builtAt >= Math.max(...paths.map((path) => changedAt(join(root, path))))) return
   if (builtAt > 0) expectUnused()
   console.log(`Building the ${name} …`)
-  const { status } = spawnSync(node, [join(root, "apps", app, "build.ts")], { stdio: ["ignore", "ignore", "inherit"] })
-  if (status === 0) return
-  // What a failed build wrote would count as built the next time.
-  rmSync(built, { force: true })
-  throw new Error(`The ${name} could not be built.`)
+  try {
+    replaceFiles(node, [join(root, "apps", app, "build.ts")], `The ${name} could not be built.`)
+  } catch (error) {
+    // What a failed build wrote would count as built the next time.
+    rmSync(built, { force: true })
+    throw error
+  }
 }
 
 export const buildInterface = () =>

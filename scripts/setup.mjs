@@ -1,6 +1,6 @@
 // Makes sure that everything a run needs is there. Runs on any Node.js from 18 on, so no packages and no TypeScript here.
 import { spawnSync } from "node:child_process"
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs"
+import { accessSync, constants, existsSync, readFileSync, statSync, writeFileSync } from "node:fs"
 import { delimiter, dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 
@@ -23,6 +23,18 @@ export const expectUnused = () => {
   if (stdout?.split("\n").some(isBrowser)) throw new FilesInUse()
 }
 
+/** Runs a program that replaces files here. */
+export const replaceFiles = (program, args, failure) => {
+  const { status, stderr } = spawnSync(program, args, {
+    cwd: root,
+    stdio: ["ignore", "ignore", "pipe"],
+    encoding: "utf8",
+    shell: program.endsWith(".cmd"),
+  })
+  if (status !== 0) throw new Error(`${stderr ?? ""}${failure}`)
+  process.stderr.write(stderr)
+}
+
 const installed = join(root, "node_modules", ".installed-lock.json")
 
 export const installPackages = () => {
@@ -32,12 +44,8 @@ export const installPackages = () => {
   if (areThere) expectUnused()
   console.log("Installing the packages of package-lock.json …")
   const npm = process.platform === "win32" ? "npm.cmd" : "npm"
-  const { status } = spawnSync(npm, ["ci", "--include=dev", "--no-fund", "--no-audit"], {
-    cwd: root,
-    stdio: ["ignore", "ignore", "inherit"],
-    shell: process.platform === "win32",
-  })
-  if (status !== 0) throw new Error("The packages could not be installed: “npm ci” in this folder says why.")
+  const failure = "The packages could not be installed: “npm ci” in this folder says why."
+  replaceFiles(npm, ["ci", "--include=dev", "--no-fund", "--no-audit"], failure)
   writeFileSync(installed, lock)
 }
 
@@ -131,12 +139,21 @@ export const setUp = () => {
   return getChromium()
 }
 
+/** A single start with “sudo” leaves files here that its user can't replace. */
+const explain = ({ message }) => {
+  const refused = /EACCES.*? '(.+?)'/.exec(message)?.[1]
+  if (!refused?.startsWith(root)) return message
+  const folder = dirname(refused)
+  const { uid } = statSync(folder)
+  return `${folder} belongs to ${uid === 0 ? "root" : `user ${uid}`}. This makes it yours:\nsudo chown -R "$USER" "${root}"`
+}
+
 /** Runs a step and ends this process with its status when it fails. */
 export const orExplain = (step) => {
   try {
     return step()
   } catch (error) {
-    console.error(error.message)
+    console.error(explain(error))
     process.exit(1)
   }
 }

@@ -129,15 +129,19 @@ test("links of the first start and of a second one open, and a frozen Chromium k
 })
 
 test("a start leaves a running browser the files that it was built as, and tells of the new version", async () => {
+  const profile = join(folder.path, "updated")
+  // After `su` the folder for what runs can't be used.
+  const environment = { DISPLAY: "", WAYLAND_DISPLAY: "", XDG_RUNTIME_DIR: join(folder.path, "none") }
   const start = () =>
     spawn(process.execPath, [START], {
       stdio: ["ignore", "pipe", "inherit"],
-      env: { ...process.env, DISPLAY: "", WAYLAND_DISPLAY: "", VESK_PROFILE_DIR: join(folder.path, "updated") },
+      env: { ...process.env, ...environment, VESK_PROFILE_DIR: profile },
     })
   const browser = start()
+  const ended = once(browser, "exit")
   const { atime, mtime } = statSync(MAIN)
   try {
-    await vi.waitUntil(() => existsSync(join(folder.path, "updated", "logs", "runs.log")), PATIENCE)
+    await vi.waitUntil(() => existsSync(join(profile, "logs", "runs.log")), PATIENCE)
     utimesSync(MAIN, atime, new Date())
     const said = await text(start().stdout)
     expect(said).toContain("Quit Ferrune and start it again")
@@ -145,7 +149,7 @@ test("a start leaves a running browser the files that it was built as, and tells
   } finally {
     utimesSync(MAIN, atime, mtime)
     browser.kill()
-    await once(browser, "exit")
+    await ended
   }
 })
 
