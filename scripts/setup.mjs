@@ -1,6 +1,6 @@
 // Makes sure that everything a run needs is there. Runs on any Node.js from 18 on, so no packages and no TypeScript here.
 import { spawnSync } from "node:child_process"
-import { accessSync, constants, existsSync, readFileSync, statSync, writeFileSync } from "node:fs"
+import { accessSync, constants, existsSync, readFileSync, realpathSync, statSync, writeFileSync } from "node:fs"
 import { delimiter, dirname, join } from "node:path"
 import { fileURLToPath } from "node:url"
 
@@ -10,6 +10,7 @@ export const node = join(root, "node_modules", "node", "bin", process.platform =
 export const main = join(root, "apps", "shell", "dist", "main", "main.js")
 
 const OLDEST_CHROMIUM = 152
+const LONGEST_SCRIPT_BYTES = 64 * 1024
 
 /** A browser that runs from this folder loads most of its parts only when they are used. */
 export class FilesInUse extends Error {
@@ -52,7 +53,7 @@ export const installPackages = () => {
 const isProgram = (path) => {
   try {
     accessSync(path, constants.X_OK)
-    return true
+    return statSync(path).isFile()
   } catch {
     return false
   }
@@ -89,7 +90,15 @@ const versionOf = (program) => {
   return Number(/(\d+)\.\d+\.\d+/.exec(stdout ?? "")?.[1] ?? 0)
 }
 
+/** Snaps and flatpaks can't read hidden folders, and so neither the browser's data. On Ubuntu a script starts one. */
+const isConfined = (program) => {
+  const script = statSync(program).size < LONGEST_SCRIPT_BYTES ? readFileSync(program, "latin1") : ""
+  return /\/(snap|flatpak)\b/.test(`${realpathSync(program)}\n${script}`)
+}
+
 const remembered = join(root, "node_modules", ".chromium")
+
+const programs = () => [...new Set([...onPath(), ...usualPlaces()])].filter(isProgram)
 
 const findChromium = () => {
   const chosen = process.env.FERRUNE_CHROMIUM
@@ -98,10 +107,8 @@ const findChromium = () => {
     throw new Error(`FERRUNE_CHROMIUM names ${chosen}, which is not a program.`)
   }
   const known = existsSync(remembered) ? readFileSync(remembered, "utf8") : ""
-  if (known && isProgram(known)) return known
-  const found = [...new Set([...onPath(), ...usualPlaces()])]
-    .filter(isProgram)
-    .find((program) => versionOf(program) >= OLDEST_CHROMIUM)
+  if (known && isProgram(known) && !isConfined(known)) return known
+  const found = programs().find((program) => !isConfined(program) && versionOf(program) >= OLDEST_CHROMIUM)
   if (found) writeFileSync(remembered, found)
   return found
 }
@@ -128,8 +135,11 @@ export const getChromium = () => {
   installChromium()
   const fresh = findChromium()
   if (fresh) return fresh
+  const confined = programs().find(isConfined)
   throw new Error(
-    `Ferrune Browser needs Chromium or Chrome ${OLDEST_CHROMIUM} or newer: install it, or name it in FERRUNE_CHROMIUM.`,
+    confined
+      ? `${confined} is a snap or flatpak, which can't read the browser's data. Install Google Chrome or a Chromium that is neither.`
+      : `Ferrune Browser needs Chromium or Chrome ${OLDEST_CHROMIUM} or newer: install it, or name it in FERRUNE_CHROMIUM.`,
   )
 }
 
