@@ -1,11 +1,8 @@
-import { spawnSync } from "node:child_process"
 import { readdirSync, rmSync, statSync } from "node:fs"
 import { join } from "node:path"
-import { node, root } from "./setup.mjs"
+import { expectUnused, main, node, replaceFiles, root } from "./setup.mjs"
 
 const SHARED = ["packages/protocol/src", "scripts/narrow-imports.ts", "package-lock.json"]
-
-export const main = join(root, "apps", "shell", "dist", "main", "main.js")
 
 /** Left to itself, Node.js holds tens of megabytes ready for objects that live a moment. */
 export const NODE_FLAGS = ["--max-semi-space-size=2"]
@@ -21,13 +18,17 @@ const changedAt = (path) => {
 /** Runs an app's build script when what it builds is missing or older than what that is made of. */
 const build = (name, app, built, sources) => {
   const paths = [`apps/${app}/src`, `apps/${app}/build.ts`, ...SHARED, ...sources]
-  if (changedAt(built) >= Math.max(...paths.map((path) => changedAt(join(root, path))))) return
+  const builtAt = changedAt(built)
+  if (builtAt >= Math.max(...paths.map((path) => changedAt(join(root, path))))) return
+  if (builtAt > 0) expectUnused()
   console.log(`Building the ${name} …`)
-  const { status } = spawnSync(node, [join(root, "apps", app, "build.ts")], { stdio: ["ignore", "ignore", "inherit"] })
-  if (status === 0) return
-  // What a failed build wrote would count as built the next time.
-  rmSync(built, { force: true })
-  throw new Error(`The ${name} could not be built.`)
+  try {
+    replaceFiles(node, [join(root, "apps", app, "build.ts")], `The ${name} could not be built.`)
+  } catch (error) {
+    // What a failed build wrote would count as built the next time.
+    rmSync(built, { force: true })
+    throw error
+  }
 }
 
 export const buildInterface = () =>

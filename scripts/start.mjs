@@ -1,16 +1,23 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import { join } from "node:path"
-import { buildInterface, buildMainProcess, buildOfflinePages, main, NODE_FLAGS, NODE_SETTINGS } from "./build.mjs"
-import { node, orExplain, root, setUp } from "./setup.mjs"
+import { buildInterface, buildMainProcess, buildOfflinePages, NODE_FLAGS, NODE_SETTINGS } from "./build.mjs"
+import { FilesInUse, getChromium, installPackages, main, node, orExplain, root } from "./setup.mjs"
 
 const wantsStandIn = process.env.FERRUNE_SERVICES === "stand-in"
 if (wantsStandIn) delete process.env.FERRUNE_SERVICES
 
-const chromium = orExplain(setUp)
-orExplain(buildInterface)
-orExplain(buildOfflinePages)
-orExplain(buildMainProcess)
+const update = () => {
+  try {
+    for (const step of [installPackages, buildInterface, buildOfflinePages, buildMainProcess]) step()
+  } catch (error) {
+    if (!(error instanceof FilesInUse)) throw error
+    console.log("Quit Ferrune and start it again with “npm start” to use the new version.")
+  }
+}
+
+orExplain(update)
+const chromium = orExplain(getChromium)
 
 if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
   console.log("There is no display here, so the browser runs without a window.")

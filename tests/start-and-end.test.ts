@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from "node:child_process"
 import { once } from "node:events"
-import { readFileSync, writeFileSync } from "node:fs"
+import { existsSync, readFileSync, statSync, utimesSync, writeFileSync } from "node:fs"
 import { readFile } from "node:fs/promises"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
@@ -17,6 +17,7 @@ import { questionsOf } from "./questions.ts"
 import { userOf } from "./user.ts"
 
 const MAIN = join(import.meta.dirname, "..", "apps", "shell", "src", "main.ts")
+const START = join(import.meta.dirname, "..", "scripts", "start.mjs")
 
 const folder = freshFolder()
 const site = await startSite()
@@ -124,6 +125,31 @@ test("links of the first start and of a second one open, and a frozen Chromium k
     await vi.waitUntil(() => hasEnded(chromium), PATIENCE)
   } finally {
     await browser.quit()
+  }
+})
+
+test("a start leaves a running browser the files that it was built as, and tells of the new version", async () => {
+  const profile = join(folder.path, "updated")
+  // After `su` the folder for what runs can't be used.
+  const environment = { DISPLAY: "", WAYLAND_DISPLAY: "", XDG_RUNTIME_DIR: join(folder.path, "none") }
+  const start = () =>
+    spawn(process.execPath, [START], {
+      stdio: ["ignore", "pipe", "inherit"],
+      env: { ...process.env, ...environment, VESK_PROFILE_DIR: profile },
+    })
+  const browser = start()
+  const ended = once(browser, "exit")
+  const { atime, mtime } = statSync(MAIN)
+  try {
+    await vi.waitUntil(() => existsSync(join(profile, "logs", "runs.log")), PATIENCE)
+    utimesSync(MAIN, atime, new Date())
+    const said = await text(start().stdout)
+    expect(said).toContain("Quit Ferrune and start it again")
+    expect(said).not.toContain("Building")
+  } finally {
+    utimesSync(MAIN, atime, mtime)
+    browser.kill()
+    await ended
   }
 })
 

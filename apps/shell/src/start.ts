@@ -1,3 +1,4 @@
+import { accessSync, constants } from "node:fs"
 import { join } from "node:path"
 import { inspect } from "node:util"
 import { type Application, Chromium } from "@ferrune/platform/startup"
@@ -11,6 +12,15 @@ import type { Parts } from "./runtime.ts"
 
 /** This build neither reports anything nor replaces itself, whatever it is told. */
 const keepToItself = () => Object.assign(process.env, { VESK_TELEMETRY: "0", VESK_UPDATES: "0" })
+
+/** After `su` it is another user's, where neither this process nor Chromium can write. */
+const leaveForeignFolder = () => {
+  try {
+    accessSync(process.env.XDG_RUNTIME_DIR ?? "", constants.W_OK)
+  } catch {
+    delete process.env.XDG_RUNTIME_DIR
+  }
+}
 
 const launch = async (application: Application, loadParts?: () => Promise<Parts>): Promise<void> => {
   const onLaunch = keepLaunches(application)
@@ -36,6 +46,7 @@ const launch = async (application: Application, loadParts?: () => Promise<Parts>
 /** Starts the browser, unless it runs already: then that one hears what this start was asked for. */
 export const start = async (loadParts?: () => Promise<Parts>): Promise<void> => {
   keepToItself()
+  leaveForeignFolder()
   const application = makeApplication()
   try {
     await launch(application, loadParts)

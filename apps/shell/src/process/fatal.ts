@@ -1,5 +1,5 @@
-import { mkdirSync, statfsSync, writeFileSync } from "node:fs"
-import { join } from "node:path"
+import { accessSync, constants, mkdirSync, statfsSync, statSync, writeFileSync } from "node:fs"
+import { dirname, join } from "node:path"
 import { type Application, showErrorBox } from "@ferrune/platform/startup"
 
 const STARTUP_LOG = "startup-error.log"
@@ -18,6 +18,26 @@ const hasRoom = (folder: string): boolean => {
     return bavail * bsize >= ROOM_TO_START_BYTES
   } catch {
     return true
+  }
+}
+
+const isWritable = (folder: string): boolean => {
+  try {
+    accessSync(folder, constants.W_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** A single start with `sudo` can leave the folder to root, or the one that it lies in. */
+const refusalOf = (folder: string): string => {
+  if (isWritable(folder)) return ""
+  try {
+    const { uid } = statSync(folder)
+    return `\n${folder} belongs to ${uid === 0 ? "root" : `user ${uid}`}. Make it yours, then start it again.`
+  } catch {
+    return refusalOf(dirname(folder))
   }
 }
 
@@ -41,11 +61,10 @@ const endWithBox = (application: Application, title: string, message: string): n
 /** Says why the browser doesn't start, and ends. */
 export const failToStart = (application: Application, details: string): never => {
   const log = writeStartupLog(application.path("logs"), details)
-  if (log === undefined) console.error(details)
+  const folder = application.path("userData")
+  const reason = hasRoom(folder) ? refusalOf(folder) : "\nYour disk is full. Free some space, then start it again."
+  if (log === undefined && reason === "") console.error(details)
   const message = startupFailureMessage(log)
-  const reason = hasRoom(application.path("userData"))
-    ? ""
-    : "\nYour disk is full. Free some space, then start it again."
   return endWithBox(application, "Ferrune could not start", message + reason)
 }
 

@@ -1,6 +1,7 @@
 import {
   copyFileSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -28,11 +29,13 @@ const targetOf = (link: string): string | undefined => {
   }
 }
 
-/** A main process that was killed could not forget anything. */
+const isOwn = (path: string): boolean => lstatSync(path, { throwIfNoEntry: false })?.uid === process.getuid?.()
+
+/** A main process that was killed could not forget anything. Other users' may lie there too. */
 const forgetOthers = (root: string): void => {
   for (const name of readdirSync(root)) {
     const pid = name.startsWith(MEMORY_FOLDER) ? Number.parseInt(name.slice(MEMORY_FOLDER.length), 10) : process.pid
-    if (!isRunning(pid)) rmSync(join(root, name), { recursive: true, force: true })
+    if (!isRunning(pid) && isOwn(join(root, name))) rmSync(join(root, name), { recursive: true, force: true })
   }
 }
 
