@@ -37,7 +37,7 @@ export class FileServer {
     return files
   }
 
-  /** A document that comes from this machine could otherwise reach whatever else runs here. */
+  /** Chromium would let a document that comes from this machine reach whatever else runs here. */
   get flag(): string {
     return `--ip-address-space-overrides=${this.#host}=public`
   }
