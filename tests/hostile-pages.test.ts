@@ -107,7 +107,13 @@ test("a look at whether a page hangs doesn't count as a click in it", async () =
 
 test("a file shows itself, includes its neighbours and reads none", async () => {
   writeFile("secret.txt", "secret")
-  writeFile("title.js", `fetch("secret.txt").then(() => "read", () => "refused").then((end) => document.title = end)`)
+  writeFile("secret.wav", "secret")
+  // What runs on this machine is as much out of its reach.
+  const reads = `fetch("secret.txt"), fetch("secret.wav"), fetch("${at("/there")}", { mode: "no-cors" })`
+  writeFile(
+    "title.js",
+    `Promise.any([${reads}]).then(() => "read", () => "refused").then((end) => document.title = end)`,
+  )
   const url = writeFile("letter.html", `<script src="title.js"></script><iframe src="${at("/web")}"></iframe>`)
   await page.load(url)
   await eventually(() => page.title, "refused")

@@ -7,6 +7,7 @@ import { Emitter } from "../emitter.ts"
 import { GRANTS } from "../shared/manifest.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
 import { type DesktopSettings, readDesktopSettings } from "./desktop-settings.ts"
+import { FileServer } from "./file-server.ts"
 import { findChromium } from "./find.ts"
 import { Ground } from "./ground.ts"
 import { checkGtk } from "./gtk.ts"
@@ -70,6 +71,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   readonly #options: ChromiumOptions
   readonly #server: InterfaceServer
   readonly ground: Ground
+  readonly files: FileServer
   #keepsDevices = true
   readonly #certificate: Certificate
   readonly #identity: Identity
@@ -86,6 +88,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     ground: Ground,
     certificate: Certificate,
     server: InterfaceServer,
+    files: FileServer,
     desktop: DesktopSettings,
   ) {
     super()
@@ -94,6 +97,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#identity = identity
     this.#certificate = certificate
     this.#server = server
+    this.files = files
     this.#desktop = desktop
     server.onLeft = () => this.isRunning && this.emit("disconnected", undefined)
     this.#current = this.#launch()
@@ -112,10 +116,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const identity = readIdentity(profileFolder)
     const certificate = createCertificate()
     const ground = new Ground(profileFolder)
-    const files = sourceOf(interfaceFiles, interfaceUrl)
-    const server = await InterfaceServer.start(identity.host, files, ground, certificate)
+    const source = sourceOf(interfaceFiles, interfaceUrl)
+    const server = await InterfaceServer.start(identity.host, source, ground, certificate)
+    const files = await FileServer.start()
     const desktop = await telling
-    const make = () => new Chromium(options, identity, ground, certificate, server, desktop)
+    const make = () => new Chromium(options, identity, ground, certificate, server, files, desktop)
     try {
       return make()
     } catch (cause) {
@@ -267,7 +272,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
       pin: this.#certificate.pin,
       desktop: this.#desktop,
       desktopEntry,
-      flags: [...separateSchemes.map((scheme) => `--isolate-origins=https://[*.]${scheme}.invalid`), ...flags],
+      flags: [
+        this.files.flag,
+        ...separateSchemes.map((scheme) => `--isolate-origins=https://[*.]${scheme}.invalid`),
+        ...flags,
+      ],
     })
     void launched.exited.then(() => {
       try {

@@ -50,7 +50,7 @@ interface PagesEvents {
 /** Every web page of the application. */
 export class Pages extends Emitter<PagesEvents> {
   readonly interception = new Interception()
-  readonly localFiles = new LocalFiles()
+  readonly localFiles: LocalFiles
   readonly extensionPages = new ExtensionPages()
   readonly served = new ServedPages()
   readonly rules: RequestRules
@@ -106,6 +106,7 @@ export class Pages extends Emitter<PagesEvents> {
     this.rules = new RequestRules(windows, () => this.all)
     this.requests = new RequestWatch(windows, () => this.all)
     this.spelling = new Spelling(windows.chromium.profileFolder)
+    this.localFiles = new LocalFiles(windows.chromium.files)
     windows.chromium.whenStarted((devtools) => {
       this.#around = this.#watch(devtools)
     })

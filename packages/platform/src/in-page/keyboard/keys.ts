@@ -70,6 +70,9 @@ export const holdKeys = (): void => {
 
   const noteTyping = noteUsersText(() => isUsersTurn)
 
+  /** The document that Chromium makes for a film sends its player each key a second time. */
+  const heard = new WeakSet<KeyboardEvent>()
+
   // The only listeners of ours that every key passes.
   listen(window, "keypress", keys.hearCharacter)
   listen(window, "keyup", (event: KeyboardEvent) => {
@@ -79,7 +82,8 @@ export const holdKeys = (): void => {
     if (event.key === "Control") stopZooming()
   })
   listen(window, "keydown", (event: KeyboardEvent) => {
-    if (!event.isTrusted) return
+    if (!event.isTrusted || heard.has(event)) return
+    heard.add(event)
     const whose = keys.ownerOf(event)
     if (whose === "Nobody") return
     if (whose !== "Program") isUsersTurn = true

@@ -23,7 +23,8 @@ export interface Redirect {
 }
 
 export type RequestAnswer =
-  | { readonly _tag: "Continue" }
+  /** The answer may come from another address, which no document notices. */
+  | { readonly _tag: "Continue"; readonly from?: string }
   /** The frame keeps its document. */
   | { readonly _tag: "Deny" }
   /** The frame shows that nothing could be loaded. */
@@ -170,7 +171,7 @@ export class Interception {
     const command = async (method: string, params: object) => void (await session?.send(method, params).catch(() => {}))
     switch (answer._tag) {
       case "Continue":
-        return command("Fetch.continueRequest", { requestId })
+        return command("Fetch.continueRequest", { requestId, url: answer.from })
       case "Deny":
         return command("Fetch.failRequest", { requestId, errorReason: "Aborted" })
       case "Fail":

@@ -1,8 +1,13 @@
+import { isUtf8 } from "node:buffer"
 import { randomUUID } from "node:crypto"
-import { readFile, stat } from "node:fs/promises"
+import { constants, createReadStream } from "node:fs"
+import { access, stat } from "node:fs/promises"
 import { extname } from "node:path"
+import { buffer } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
+import type { FileServer } from "../../chromium/file-server.ts"
+import { withoutFragment } from "../../shared/without-fragment.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 
@@ -20,14 +25,32 @@ const TYPES: Record<string, string> = {
   ".md": "text/plain",
   ".pdf": "application/pdf",
   ".wasm": "application/wasm",
+  ".mp4": "video/mp4",
+  ".m4v": "video/mp4",
+  ".mov": "video/mp4",
+  ".webm": "video/webm",
+  ".mkv": "video/webm",
+  ".ogv": "video/ogg",
+  ".mp3": "audio/mpeg",
+  ".m4a": "audio/mp4",
+  ".aac": "audio/aac",
+  ".ogg": "audio/ogg",
+  ".oga": "audio/ogg",
+  ".opus": "audio/ogg",
+  ".flac": "audio/flac",
+  ".wav": "audio/wav",
 }
+const TEXT = /^text\/|json$/
+const MEDIA = /^(audio|video)\//
 const FONT = /\.(woff2?|ttf|otf)$/i
-const MAX_BYTES = 64 * 1024 * 1024
+/** Enough to tell an encoding by. */
+const HEAD_BYTES = 1024 * 1024
+/** Where a page names its own encoding, and where Chromium finds the type of a file without a known name. */
+const START_BYTES = 4096
 /** Documents get no origin, as everywhere: a downloaded file must not read the others. */
 const SANDBOX =
   "sandbox allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads " +
   "allow-top-navigation-by-user-activation"
-/** A document's first requests may overtake the news that it is there. */
 const ARRIVAL_TRIES = 50
 const ARRIVAL_PAUSE_MS = 20
 
@@ -37,33 +60,39 @@ interface Failure {
 }
 
 const NOT_FOUND: Failure = { code: -6, reason: "ERR_FILE_NOT_FOUND" }
-const TOO_BIG: Failure = { code: -8, reason: "ERR_FILE_TOO_BIG" }
 const DENIED: Failure = { code: -10, reason: "ERR_ACCESS_DENIED" }
 
-const headersFor = (path: string): Record<string, string> => {
-  const type = TYPES[extname(path).toLowerCase()]
-  return {
-    ...(type ? { "content-type": type } : {}),
-    // Chromium's viewer doesn't run in a sandbox, and keeps the file's own scripts from the origin.
-    ...(type === "application/pdf" ? {} : { "content-security-policy": SANDBOX }),
-    ...(FONT.test(path) ? { "access-control-allow-origin": "null" } : {}),
-    "referrer-policy": "no-referrer",
-    "cache-control": "no-store",
-  }
+const isUtf8Head = (head: Buffer): boolean => {
+  const cutBytes = head.length < HEAD_BYTES ? [0] : [0, 1, 2, 3]
+  return cutBytes.some((cut) => isUtf8(head.subarray(0, head.length - cut)))
 }
 
-/** Devices and pipes never end, or never begin. */
-const read = async (url: string): Promise<RequestAnswer | Failure> => {
-  try {
-    const path = fileURLToPath(url)
-    const found = await stat(path)
-    if (!found.isFile()) return DENIED
-    if (found.size > MAX_BYTES) return TOO_BIG
-    const body = found.size === 0 ? "" : await readFile(path)
-    return { _tag: "Fulfill", status: 200, headers: headersFor(path), body }
-  } catch (cause) {
-    return (cause as NodeJS.ErrnoException).code === "EACCES" ? DENIED : NOT_FOUND
+/** Chromium guesses UTF-8 only for files that it opens itself. */
+const typeOf = async (path: string, isDocument: boolean): Promise<string | undefined> => {
+  const known = TYPES[extname(path).toLowerCase()]
+  if (known ? !TEXT.test(known) : !isDocument) return known
+  const head = await buffer(createReadStream(path, { end: HEAD_BYTES - 1 }))
+  const start = head.toString("latin1", 0, START_BYTES)
+  const isTold = known ? known === "text/html" && /<meta[^>]+charset/i.test(start) : /^\s*[<%]|\0/.test(start)
+  return isTold || !isUtf8Head(head) ? known : `${known ?? "text/plain"}; charset=utf-8`
+}
+
+const headersFor = (path: string, type: string | undefined, isOwn: boolean): Record<string, string> => ({
+  ...(type ? { "content-type": type } : {}),
+  // Chromium's viewer doesn't run in a sandbox, and keeps the file's own scripts from the origin.
+  ...(type === "application/pdf" ? {} : { "content-security-policy": SANDBOX }),
+  ...(isOwn || FONT.test(path) ? { "access-control-allow-origin": "null" } : {}),
+  "referrer-policy": "no-referrer",
+  "cache-control": "no-store",
+})
+
+/** A document's first requests may overtake the news that it is there. */
+const arrives = async (isThere: () => boolean): Promise<boolean> => {
+  for (let tries = 0; tries < ARRIVAL_TRIES; tries++) {
+    if (isThere()) return true
+    await setTimeout(ARRIVAL_PAUSE_MS)
   }
+  return false
 }
 
 /**
@@ -74,6 +103,11 @@ export class LocalFiles {
   readonly #origin = `https://file-${randomUUID()}.invalid`
   /** Chromium can't be told why a request fails. */
   readonly #failures = new WeakMap<FrameTree, Failure>()
+  readonly #server: FileServer
+
+  constructor(server: FileServer) {
+    this.#server = server
+  }
 
   /** Requests of every kind pause under it. */
   get pattern(): string {
@@ -105,21 +139,39 @@ export class LocalFiles {
     if (!this.isFile(request.url)) return undefined
     const tree = treeOf()
     const isPage = request.isDocument && request.frameId === tree?.main.id
-    if (request.isRedirect || !(isPage || (await this.#isAskedByFile(request, treeOf)))) return { _tag: "Deny" }
-    const answer = await read(this.toShown(request.url))
-    if ("_tag" in answer) return answer
+    const isAllowed = !request.isRedirect && (isPage || (await arrives(() => this.#isAskedByFile(request, treeOf()))))
+    if (!isAllowed) return { _tag: "Deny" }
+    const answer = await this.#find(request, treeOf)
+    if (typeof answer === "string") return { _tag: "Continue", from: answer }
     if (isPage) this.#failures.set(tree, answer)
     return { _tag: "Fail" }
   }
 
-  async #isAskedByFile({ frameId, isDocument }: PausedRequest, treeOf: () => FrameTree | undefined): Promise<boolean> {
-    for (let tries = 0; tries < ARRIVAL_TRIES; tries++) {
-      const tree = treeOf()
-      const frame = tree?.get(frameId)
-      if (tree && this.#showsFile(tree, isDocument ? tree.get(frame?.parentId ?? "") : frame)) return true
-      await setTimeout(ARRIVAL_PAUSE_MS)
+  /** The address to get it from. Devices and pipes never end, or never begin. */
+  async #find(request: PausedRequest, treeOf: () => FrameTree | undefined): Promise<string | Failure> {
+    try {
+      const path = fileURLToPath(this.toShown(request.url))
+      const found = await stat(path)
+      if (!found.isFile()) return DENIED
+      await access(path, constants.R_OK)
+      const type = await typeOf(path, request.isDocument)
+      const isOwn = MEDIA.test(type ?? "") && (await this.#isAskedByItself(request, treeOf))
+      return this.#server.offer({ path, size: found.size, headers: headersFor(path, type, isOwn) })
+    } catch (cause) {
+      return (cause as NodeJS.ErrnoException).code === "EACCES" ? DENIED : NOT_FOUND
     }
-    return false
+  }
+
+  /** The document that Chromium makes for a film asks for it by its origin, and so would one that is to read no other file. */
+  async #isAskedByItself(request: PausedRequest, treeOf: () => FrameTree | undefined): Promise<boolean> {
+    const { url, headers, frameId, isDocument } = request
+    if (isDocument || headers.Origin === undefined) return false
+    return arrives(() => withoutFragment(treeOf()?.get(frameId)?.url ?? "") === withoutFragment(url))
+  }
+
+  #isAskedByFile({ frameId, isDocument }: PausedRequest, tree: FrameTree | undefined): boolean {
+    const frame = tree?.get(frameId)
+    return tree !== undefined && this.#showsFile(tree, isDocument ? tree.get(frame?.parentId ?? "") : frame)
   }
 
   #showsFile(tree: FrameTree, frame: PageFrame | undefined): boolean {
