@@ -1,6 +1,6 @@
 import { readFile, rename, rm, writeFile } from "node:fs/promises"
 import type { Protocol } from "devtools-protocol"
-import { isOwnCookie, OWN_URL } from "../chromium/own-cookies.ts"
+import { isOwnCookie, OWN_URL, UNLOCKING } from "../chromium/own-cookies.ts"
 import type { KeyStore } from "../desktop/key-store.ts"
 import type { DevToolsSession } from "../devtools.ts"
 import { toNativeCookie, toProtocolCookie } from "./cookies.ts"
@@ -32,9 +32,10 @@ export class EndingCookies {
 
   /** Puts back what went with Chromium or its network process. No page of the partition may load before. */
   restore(session: DevToolsSession): Promise<void> {
+    const patience = this.isUsed ? {} : UNLOCKING
     this.isUsed = true
     return this.#inTurn(async () => {
-      const { cookies } = await session.send("Network.getCookies", { urls: [OWN_URL] })
+      const { cookies } = await session.send("Network.getCookies", { urls: [OWN_URL] }, patience)
       if (cookies.length === 0) await this.#putBack(session)
     })
   }
@@ -70,8 +71,9 @@ export class EndingCookies {
   }
 
   async #read(): Promise<ReadonlyArray<Cookie>> {
+    const key = await this.#key()
     try {
-      this.#copied ??= (await this.#key()).unlock(await readFile(this.#path))
+      this.#copied ??= key.unlock(await readFile(this.#path))
       return JSON.parse(this.#copied)
     } catch (cause) {
       if ((cause as NodeJS.ErrnoException).code !== "ENOENT") console.error("Cookies ended with the browser", cause)
