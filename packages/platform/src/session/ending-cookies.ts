@@ -22,22 +22,31 @@ export class EndingCookies {
   readonly #key: () => Promise<KeyStore>
   #copied: string | undefined
   #last: Promise<unknown> = Promise.resolve()
-  /** The partition was in use since the start. */
-  isUsed = false
+  #restored: Promise<void> | undefined
 
   constructor(path: string, key: () => Promise<KeyStore>) {
     this.#path = path
     this.#key = key
   }
 
-  /** Puts back what went with Chromium or its network process. No page of the partition may load before. */
+  /** The partition is in use since Chromium started. */
+  get isUsed(): boolean {
+    return this.#restored !== undefined
+  }
+
+  /** Puts back what went with the last Chromium. No page of the partition may load before. */
   restore(session: DevToolsSession): Promise<void> {
-    const patience = this.isUsed ? {} : UNLOCKING
-    this.isUsed = true
-    return this.#inTurn(async () => {
-      const { cookies } = await session.send("Network.getCookies", { urls: [OWN_URL] }, patience)
-      if (cookies.length === 0) await this.#putBack(session)
-    })
+    if (this.#restored) return this.#restored
+    const restored = this.#inTurn(() => this.#putBack(session))
+    this.#restored = restored
+    // The next frame tries it again.
+    restored.catch(() => this.#restored === restored && this.lose())
+    return restored
+  }
+
+  /** Chromium has ended. */
+  lose(): void {
+    this.#restored = undefined
   }
 
   copy(session: DevToolsSession): Promise<void> {
@@ -56,12 +65,14 @@ export class EndingCookies {
   async #copy(session: DevToolsSession): Promise<void> {
     const { cookies } = await session.send("Network.getAllCookies")
     if (cookies.some(isOwnCookie)) await this.#write(cookies.filter((one) => one.session && !isOwnCookie(one)))
+    // Chromium's network process has ended, or everything was cleared.
     else await this.#putBack(session)
   }
 
   /** What a site has set since stays. */
   async #putBack(session: DevToolsSession): Promise<void> {
-    const [copies, { cookies }] = await Promise.all([this.#read(), session.send("Network.getAllCookies")])
+    const reading = session.send("Network.getAllCookies", undefined, UNLOCKING)
+    const [copies, { cookies }] = await Promise.all([this.#read(), reading])
     const present = new Set(cookies.map(keyOf))
     const missing = copies.filter((cookie) => !present.has(keyOf(cookie)))
     const set = (cookie: Cookie) =>

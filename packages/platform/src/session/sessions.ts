@@ -64,6 +64,7 @@ export class Sessions {
     pages.on("framed", ({ page: { partition }, frame }) => {
       if (isKept(partition)) frame.session.onAny(() => this.#copyLater(this.from(partition)))
     })
+    windows.chromium.on("gone", () => this.#sessions.forEach(({ endingCookies }) => endingCookies?.lose()))
     windows.beforeLast.push(async () => {
       const used = [...this.#sessions.values()].filter(({ endingCookies }) => endingCookies?.isUsed)
       await Promise.all(used.map((session) => this.#copyCookies(session)))
