@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process"
 import { randomUUID } from "node:crypto"
 import { once } from "node:events"
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs"
 import { createServer } from "node:http"
 import { type AddressInfo, connect } from "node:net"
 import { tmpdir } from "node:os"
@@ -517,6 +517,39 @@ test("logins last over a restart; what happened in memory is found nowhere on th
     ({ expirationDate }) => expirationDate !== undefined,
   )
   expect([await namesOf(partition), lasting.map(({ name }) => name)]).toEqual([["login", "session"], ["login"]])
+})
+
+test("logins outlast Chromium as their site left them, and nothing comes back that was cleared", async () => {
+  const session = () => sessions.from(partition)
+  const values = async () => Object.fromEntries((await session().cookies()).map(({ name, value }) => [name, value]))
+  const copies = () => readdirSync(join(folder, "profile")).filter((name) => name.includes(inMemory))
+  const copied = () => copies().map((name) => readFileSync(join(folder, "profile", name), "hex"))
+  const killChromium = async () => {
+    const restarted = new Promise((resolve) => chromium.on("restarted", resolve))
+    process.kill(chromium.processId!, "SIGKILL")
+    await restarted
+  }
+  const set = async (page: NativePage, ...cookies: ReadonlyArray<string>) => {
+    for (const cookie of cookies) await run(page, `document.cookie = "${cookie}"`)
+    const before = copied()
+    await page.load(`${server.origin}/`)
+    await vi.waitFor(() => expect(copied()).not.toEqual(before), PATIENCE)
+  }
+  await run(await openPage(inMemory), `document.cookie = "secret=1"`)
+  const page = await openPage(partition)
+  await set(page, "login=1", "left=1", "changed=1")
+  expect(statSync(join(folder, "profile", copies()[0]!)).mode & 0o777).toBe(0o600)
+  await set(page, "left=; max-age=0")
+  await run(page, `document.cookie = "changed=2; max-age=1000"`)
+  await chromium.stop()
+  await start()
+  expect(await values()).toEqual({ login: "1", changed: "2" })
+  await killChromium()
+  expect(await values()).toEqual({ login: "1", changed: "2" })
+  await session().clearData()
+  expect(copies()).toEqual([])
+  await killChromium()
+  expect(await values()).toEqual({})
 })
 
 test("a partition whose pages are all closed keeps its logins, though there is no time to make a frame for it", async () => {

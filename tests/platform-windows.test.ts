@@ -596,6 +596,15 @@ test("a window that the user closes while it is still empty ends like any other"
   await soon(() => expect(log).toEqual(["closing", "closed"]))
 })
 
+test("Chromium isn't started again where the display has gone", async () => {
+  const gone = new Promise((resolve) => chromium.on("displayGone", resolve))
+  vi.stubEnv("DISPLAY", ":987")
+  process.kill(chromium.processId ?? 0, "SIGKILL")
+  await gone
+  vi.unstubAllEnvs()
+  await start()
+})
+
 test("Chromium ends with its main process, and one that hangs on gives way to the next start", async () => {
   const profile = join(folder, "other")
   const startOther = async () => {

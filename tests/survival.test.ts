@@ -107,6 +107,20 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
 })
 
+test("who logs out of the desktop with the browser open stays signed in", async () => {
+  // Chromium writes its own cookies after half a minute, or as it ends.
+  await browser.quit()
+  await restart()
+  await browser.runInPage(await open("home"), `document.cookie = "session=1"`)
+  await open("other")
+  const files = () => readdirSync(join(folder.path, "Chromium")).filter((name) => name.startsWith("Ending Cookies"))
+  await vi.waitFor(() => expect(files()).toHaveLength(1), PATIENCE)
+  process.kill(-chromiumOf(browser), "SIGTERM")
+  expect(await browser.quit()).toBe(0)
+  await restart()
+  expect(await browser.runInPage(await showing("other"), "document.cookie")).toBe("session=1")
+})
+
 test("the password in a page's address is neither shown nor kept", async () => {
   for (const address of [site.url("secret"), "http://127.0.0.1:1/"])
     await browser.send({ _tag: "OpenTab", input: address.replace("//", "//ann:hush-hush@") })

@@ -57,6 +57,7 @@ const platformLayer = ({ application, chromium }: Started) =>
     Effect.map(Effect.promise(loadSecurityKeys), (keys) => {
       chromium.on("gone", (how) => noteRun(`lost Chromium, which ended with ${how}`))
       chromium.on("failed", () => endWithoutChromium(application))
+      chromium.on("displayGone", () => quitWithoutAsking(application))
       const windows = new Windows(chromium)
       application.setWindows(windows)
       const pages = new Pages(windows)

@@ -3,6 +3,7 @@ import {
   type Chromium,
   EXTENSION_FILES,
   helper,
+  isOwnCookie,
   type Pages,
   relay,
   type SchemeHandler,
@@ -217,7 +218,13 @@ export class Extensions {
   /** Those that servers gave to extensions' workers past our script, as with a `WebSocket`. They lie together too. */
   async clearCookies(): Promise<void> {
     const page = await helper.page(this.#chromium.devtools)
-    await page.send("Network.clearBrowserCookies")
+    const { cookies } = await page.send("Network.getAllCookies")
+    const theirs = cookies.filter((cookie) => !isOwnCookie(cookie))
+    await Promise.all(
+      theirs.map(({ name, domain, path, partitionKey }) =>
+        page.send("Network.deleteCookies", { name, domain, path, ...(partitionKey && { partitionKey }) }),
+      ),
+    )
   }
 
   async #clearRequests(): Promise<void> {

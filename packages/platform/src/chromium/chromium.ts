@@ -54,6 +54,8 @@ interface ChromiumEvents {
   readonly disconnected: undefined
   /** Chromium can't be kept running. */
   readonly failed: Error
+  /** The user's session ended, and Chromium with it. */
+  readonly displayGone: undefined
 }
 
 const STOPS_WITHIN_MS = 5_000
@@ -119,7 +121,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const source = sourceOf(interfaceFiles, interfaceUrl)
     const server = await InterfaceServer.start(identity.host, source, ground, certificate)
     const files = await FileServer.start()
-    const desktop = await telling
+    const desktop = (await telling) ?? new Map()
     const make = () => new Chromium(options, identity, ground, certificate, server, files, desktop)
     try {
       return make()
@@ -346,8 +348,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
       this.emit("gone", how)
       if (performance.now() - startedAt > RAN_A_WHILE_MS) crashes = 0
       const delay = RESTART_DELAYS_MS[crashes++]
-      if (delay === undefined) return this.#fail()
+      if (delay === undefined) return this.#end("failed", new Error("Chromium ended again and again"))
       await wait(delay)
+      const desktop = await readDesktopSettings()
+      if (desktop === undefined) return this.#end("displayGone", undefined)
+      this.#desktop = desktop
       await this.#restart()
     }
   }
@@ -355,7 +360,6 @@ export class Chromium extends Emitter<ChromiumEvents> {
   async #restart(): Promise<void> {
     if (this.#isStopping) return
     try {
-      this.#desktop = await readDesktopSettings()
       this.#current = this.#launch()
       await this.#prepare()
       this.emit("restarted", undefined)
@@ -365,10 +369,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
     }
   }
 
-  #fail(): void {
+  #end<Why extends "failed" | "displayGone">(why: Why, cause: ChromiumEvents[Why]): void {
+    if (this.#isStopping) return
     this.#isStopping = true
     this.#server.stop()
-    this.emit("failed", new Error("Chromium ended again and again"))
+    this.emit(why, cause)
   }
 }
 

@@ -57,11 +57,12 @@ const ask = async (): Promise<DesktopSettings> => {
   return read(display).finally(() => display.client.terminate())
 }
 
-/** Nothing where no desktop tells any, and where there is no display. */
-export const readDesktopSettings = async (): Promise<DesktopSettings> => {
+/** Empty where no desktop tells any, and without a display. Nothing when the display has gone. */
+export const readDesktopSettings = async (): Promise<DesktopSettings | undefined> => {
   if (process.platform !== "linux" || !process.env.DISPLAY) return new Map()
   const late = wait(ANSWERS_WITHIN_MS, undefined, { ref: false }).then(() => Promise.reject(new Error("No answer")))
   return Promise.race([ask(), late]).catch((cause: unknown) => {
+    if ((cause as NodeJS.ErrnoException).code === "ECONNREFUSED") return undefined
     console.error("The desktop's settings could not be read", cause)
     return new Map()
   })

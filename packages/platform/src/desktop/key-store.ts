@@ -43,7 +43,7 @@ const createKey = async (application: string, label: string): Promise<Buffer | u
 export class KeyStore {
   readonly #key: Buffer
 
-  private constructor(key: Buffer) {
+  constructor(key: Buffer) {
     this.#key = key
   }
 

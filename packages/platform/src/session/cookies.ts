@@ -50,23 +50,3 @@ export const toProtocolCookie = (cookie: NativeCookie): Protocol.Network.SetCook
     ...(partitionKey && { partitionKey }),
   }
 }
-
-/** Chromium keeps no cookie for longer than 400 days. */
-const LASTS_SECONDS = 399 * 24 * 60 * 60
-/** The microseconds of an expiry that we made up: sites give whole seconds or milliseconds. */
-const MADE_UP = 271_829
-
-const sameCookie = (cookie: Protocol.Network.Cookie, expirationDate?: number): Protocol.Network.SetCookieRequest => ({
-  ...toProtocolCookie({ ...toNativeCookie({ ...cookie, session: true }), ...(expirationDate && { expirationDate }) }),
-  priority: cookie.priority,
-})
-
-/** The same cookie, which no longer ends with the browser. */
-export const lastingCookie = (cookie: Protocol.Network.Cookie): Protocol.Network.SetCookieRequest =>
-  sameCookie(cookie, Math.floor(Date.now() / 1000) + LASTS_SECONDS + MADE_UP / 1e6)
-
-export const wasMadeToLast = ({ session, expires }: Protocol.Network.Cookie): boolean =>
-  !session && Math.round((expires % 1) * 1e6) === MADE_UP
-
-/** The same cookie, which ends with the browser. */
-export const endingCookie = (cookie: Protocol.Network.Cookie): Protocol.Network.SetCookieRequest => sameCookie(cookie)

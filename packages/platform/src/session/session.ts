@@ -1,22 +1,16 @@
 import { unescape as unescapeText } from "node:querystring"
 import type { DownloadRequest, SessionFetchOptions, WebAnswer } from "@ferrune/engine"
 import type { Protocol } from "devtools-protocol"
-import type { DevToolsSession } from "../devtools.ts"
+import { isOwnCookie } from "../chromium/own-cookies.ts"
 import type { NativePage } from "../page/page.ts"
 import type { SignInQuestion } from "../shared/host-events.ts"
 import type { TimedKinds } from "../shared/host-requests.ts"
 import { untilAborted } from "../until-aborted.ts"
 import { originOf } from "./askers.ts"
-import {
-  endingCookie,
-  lastingCookie,
-  type NativeCookie,
-  toNativeCookie,
-  toProtocolCookie,
-  wasMadeToLast,
-} from "./cookies.ts"
+import { type NativeCookie, toNativeCookie, toProtocolCookie } from "./cookies.ts"
 import { NativeDownload } from "./download.ts"
 import { requestDownload } from "./download-request.ts"
+import type { EndingCookies } from "./ending-cookies.ts"
 import type { HiddenFrame } from "./hidden-frame.ts"
 import { HiddenFrames } from "./hidden-frames.ts"
 import { FrameRequest, Redirected } from "./request.ts"
@@ -70,18 +64,9 @@ export interface NativeSessionHandlers {
   readonly download?: (download: NativeDownload) => void
 }
 
-const replaceCookies = async (
-  session: DevToolsSession,
-  isMeant: (cookie: Protocol.Network.Cookie) => boolean,
-  replace: (cookie: Protocol.Network.Cookie) => Protocol.Network.SetCookieRequest,
-): Promise<void> => {
-  const { cookies } = await session.send("Network.getAllCookies")
-  await Promise.allSettled(cookies.filter(isMeant).map((cookie) => session.send("Network.setCookie", replace(cookie))))
-}
+/** Whether what a partition's pages store stays on the disk. */
+export const isKept = (partition: string): boolean => partition.startsWith("persist:")
 
-/** Lets the cookies that `keepCookies` made last end with the browser again. Only before any page can change them. */
-export const returnCookies = (session: DevToolsSession): Promise<void> =>
-  replaceCookies(session, wasMadeToLast, endingCookie)
 const MOST_REDIRECTS = 10
 
 const nothing = async () => {}
@@ -93,6 +78,10 @@ export class NativeSession {
   handlers: NativeSessionHandlers = {}
   /** Is asked before the user, who is asked only when it says nothing. */
   signInBefore: ((request: NativeSignInRequest) => Promise<SignInAnswer | undefined>) | undefined
+  /** Hears that something other than a page has set a cookie. */
+  onCookie: (() => void) | undefined
+  /** Nothing of an in-memory partition is copied. */
+  readonly endingCookies: EndingCookies | undefined
   readonly #frames: HiddenFrames
   readonly #blankFrames: HiddenFrames
   readonly #whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>
@@ -103,8 +92,10 @@ export class NativeSession {
     openFrame: (isBlank: boolean) => Promise<HiddenFrame>,
     whenDownloading: (frame: HiddenFrame, request?: DownloadRequest) => Promise<void>,
     leaveDevices: (areCleared: boolean) => void,
+    endingCookies?: EndingCookies,
   ) {
     this.partition = partition
+    this.endingCookies = endingCookies
     this.#frames = new HiddenFrames(() => openFrame(false))
     this.#blankFrames = new HiddenFrames(() => openFrame(true))
     this.#whenDownloading = whenDownloading
@@ -112,28 +103,23 @@ export class NativeSession {
     if (!this.isPersistent) leaveDevices(false)
   }
 
-  /** Whether what the pages store stays on the disk. */
   get isPersistent(): boolean {
-    return this.partition.startsWith("persist:")
+    return isKept(this.partition)
   }
 
   /** A page of the partition that is there anyway spares opening a hidden one. */
   async cookies(page?: NativePage): Promise<ReadonlyArray<NativeCookie>> {
     const read = async ({ session }: Pick<HiddenFrame, "session">) => {
       const { cookies } = await session.send("Network.getAllCookies")
-      return cookies.map(toNativeCookie)
+      return cookies.filter((cookie) => !isOwnCookie(cookie)).map(toNativeCookie)
     }
     return page?.frame ? read(page.frame) : this.#frames.share(read)
   }
 
-  /**
-   * Makes the cookies that end with the browser last. Only once the pages are no longer in use: what a site changes in
-   * this very moment would be undone.
-   */
-  async keepCookies(frame?: Pick<HiddenFrame, "session">): Promise<void> {
-    const keep = ({ session }: Pick<HiddenFrame, "session">) =>
-      replaceCookies(session, (cookie) => cookie.session, lastingCookie)
-    await (frame ? keep(frame) : this.#frames.share(keep))
+  /** Those that end with the browser, which puts them back at the next start. */
+  async copyCookies(frame?: Pick<HiddenFrame, "session">): Promise<void> {
+    const copy = async ({ session }: Pick<HiddenFrame, "session">) => this.endingCookies?.copy(session)
+    await (frame ? copy(frame) : this.#frames.share(copy))
   }
 
   /** As the header of a request to this address carries them. */
@@ -148,13 +134,14 @@ export class NativeSession {
     return this.#frames.share(async ({ session }) => {
       const { success } = await session.send("Network.setCookie", toProtocolCookie(cookie))
       if (!success) throw new Error(`The cookie "${cookie.name}" was refused`)
+      this.onCookie?.()
     })
   }
 
   /** Clears what pages have stored, or what one origin has: everything, or the kinds that the protocol has a name for. */
   clearData(origin = "*", kinds: ReadonlyArray<Protocol.Storage.StorageType> = ["all"]): Promise<void> {
     if (kinds.includes("all") && this.isPersistent) this.#leaveDevices(true)
-    return this.#frames.share(async ({ session }) => {
+    return this.#clear(async ({ session }) => {
       await session.send("Storage.clearDataForOrigin", { origin, storageTypes: kinds.join() }, { timeout: 60_000 })
       if (origin === "*" || !kinds.some((kind) => kind === "all" || kind === "cookies")) return
       // Chromium leaves the cookies that the origin shares with its neighbours, and with them the login.
@@ -168,7 +155,13 @@ export class NativeSession {
   }
 
   clearSince(since: number, kinds: TimedKinds): Promise<void> {
-    return this.#frames.share((frame) => frame.clear(this.partition, kinds, since))
+    return this.#clear((frame) => frame.clear(this.partition, kinds, since))
+  }
+
+  #clear(clear: (frame: HiddenFrame) => Promise<void>): Promise<void> {
+    return this.#frames.share((frame) =>
+      this.endingCookies ? this.endingCookies.clear(frame.session, () => clear(frame)) : clear(frame),
+    )
   }
 
   clearCache(): Promise<void> {

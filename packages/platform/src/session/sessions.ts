@@ -1,5 +1,8 @@
+import { join } from "node:path"
 import type { DownloadRequest } from "@ferrune/engine"
 import { forgetDigests } from "../chromium/notes.ts"
+import { openCookieKey } from "../chromium/own-cookies.ts"
+import type { KeyStore } from "../desktop/key-store.ts"
 import { openWithSystem } from "../desktop/opener.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { NativePage } from "../page/page.ts"
@@ -7,13 +10,16 @@ import type { Pages } from "../page/pages.ts"
 import type { Windows } from "../window/windows.ts"
 import { Certificates } from "./certificates.ts"
 import { type DownloadOrigin, Downloads } from "./downloads.ts"
+import { EndingCookies } from "./ending-cookies.ts"
 import { grantFreePermissions } from "./free-permissions.ts"
 import { HiddenFrame } from "./hidden-frame.ts"
 import { type OwnQuestion, PageQuestions } from "./page-questions.ts"
-import { NativeSession, returnCookies } from "./session.ts"
+import { isKept, NativeSession } from "./session.ts"
 
 const WINDOW_TIMEOUT_MS = 20_000
 const WINDOW_PAUSE_MS = 25
+/** A page that is busy all the time has its cookies copied that often. */
+const COPIES_AFTER_MS = 5_000
 
 interface OwnDownload {
   readonly session: NativeSession
@@ -29,8 +35,10 @@ export class Sessions {
   readonly #pages: Pages
   readonly #downloads: Downloads
   readonly #sessions = new Map<string, NativeSession>()
-  /** The partitions that had pages since the start, and when their cookies were as the sites had set them. */
-  readonly #visited = new Map<string, Promise<void>>()
+  /** Those whose cookies may have changed since they were copied. */
+  readonly #changed = new Set<NativeSession>()
+  /** No partition is in use before Chromium runs. */
+  #cookieKey!: Promise<KeyStore>
   /** Downloads that we asked for, by the hidden frame that they start in. */
   readonly #own = new Map<string, OwnDownload>()
 
@@ -43,33 +51,43 @@ export class Sessions {
     const sessionOf = (page: NativePage) => this.from(page.partition)
     this.questions = new PageQuestions(pages, windows.chromium, sessionOf, openWithSystem, ownQuestions)
     windows.chromium.whenStarted((devtools) => {
+      this.#cookieKey = openCookieKey(devtools.browser)
+      this.#cookieKey.catch(() => {})
       void windows.whenFirstDrawn().then(() => grantFreePermissions(devtools.browser))
       Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
         console.error("Sessions could not be prepared", cause),
       )
     })
-    pages.preparePartition = (partition, session) => {
-      const known = this.#visited.get(partition)
-      if (known) return known
-      const returned = returnCookies(session)
-      this.#visited.set(partition, returned)
-      // The next frame tries it again.
-      returned.catch(() => this.#visited.delete(partition))
-      return returned
+    pages.preparePartition = async (partition, session) => {
+      if (isKept(partition)) await this.from(partition).endingCookies?.restore(session)
     }
-    // Over a restart Chromium keeps such cookies for its first partition alone.
-    windows.beforeLast.push(() => this.#keepCookies())
+    pages.on("framed", ({ page: { partition }, frame }) => {
+      if (isKept(partition)) frame.session.onAny(() => this.#copyLater(this.from(partition)))
+    })
+    windows.chromium.on("gone", () => this.#sessions.forEach(({ endingCookies }) => endingCookies?.lose()))
+    windows.beforeLast.push(async () => {
+      const used = [...this.#sessions.values()].filter(({ endingCookies }) => endingCookies?.isUsed)
+      await Promise.all(used.map((session) => this.#copyCookies(session)))
+    })
   }
 
   from(partition: string): NativeSession {
     const known = this.#sessions.get(partition)
     if (known) return known
+    const { chromium } = this.#windows
+    const copy = join(chromium.profileFolder, `Ending Cookies ${encodeURIComponent(partition)}`)
     const session: NativeSession = new NativeSession(
       partition,
-      async (isBlank) => HiddenFrame.open(this.#pages, await this.#host(), partition, isBlank),
+      async (isBlank) => {
+        const frame = await HiddenFrame.open(this.#pages, await this.#host(), partition, isBlank)
+        await session.endingCookies?.restore(frame.session)
+        return frame
+      },
       (frame, request) => this.#whenDownloading(session, frame, request),
-      (areCleared) => this.#windows.chromium.leaveDevices(areCleared),
+      (areCleared) => chromium.leaveDevices(areCleared),
+      isKept(partition) ? new EndingCookies(copy, () => this.#cookieKey) : undefined,
     )
+    session.onCookie = () => this.#copyLater(session)
     this.#sessions.set(partition, session)
     return session
   }
@@ -85,20 +103,23 @@ export class Sessions {
     if (!session.isPersistent) forgetDigests(this.#windows.chromium.profileFolder)
   }
 
-  async #keepCookies(): Promise<void> {
-    const lasting = [...this.#sessions.values()].filter(
-      ({ isPersistent, partition }) => isPersistent && this.#visited.has(partition),
-    )
-    await Promise.all(
-      lasting.map(async (session) => {
-        try {
-          // There may be no time to open a hidden frame.
-          await session.keepCookies(await this.#pages.frameIn(session.partition))
-        } catch (cause) {
-          console.error("Cookies end with the browser", cause)
-        }
-      }),
-    )
+  #copyLater(session: NativeSession): void {
+    if (session.endingCookies === undefined || this.#changed.has(session)) return
+    this.#changed.add(session)
+    const copy = () => {
+      this.#changed.delete(session)
+      if (this.#sessions.get(session.partition) === session) void this.#copyCookies(session)
+    }
+    setTimeout(copy, COPIES_AFTER_MS).unref()
+  }
+
+  async #copyCookies(session: NativeSession): Promise<void> {
+    try {
+      // There may be no time to open a hidden frame.
+      await session.copyCookies(await this.#pages.frameIn(session.partition))
+    } catch (cause) {
+      if (this.#windows.chromium.isRunning) console.error("Cookies were not copied", cause)
+    }
   }
 
   #originOf(frameId: string): DownloadOrigin | undefined {

@@ -416,7 +416,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     if (this.#frame !== frame) return
     this.#frame = undefined
     this.#awaitsKeyboard ||= this.hasFocus
-    if (this.#windows.chromium.isRunning) this.#finish()
+    if (this.#isClosing || this.#windows.chromium.isRunning) this.#finish()
     else this.#windows.loseViews(frame.host)
   }
 

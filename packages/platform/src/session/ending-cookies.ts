@@ -1,0 +1,112 @@
+import { readFile, rename, rm, writeFile } from "node:fs/promises"
+import type { Protocol } from "devtools-protocol"
+import { isOwnCookie, OWN_URL, UNLOCKING } from "../chromium/own-cookies.ts"
+import type { KeyStore } from "../desktop/key-store.ts"
+import type { DevToolsSession } from "../devtools.ts"
+import { toNativeCookie, toProtocolCookie } from "./cookies.ts"
+
+type Cookie = Protocol.Network.Cookie
+
+/** Is lost together with the others, and only then. */
+const MARK = { name: "kept", value: "1", url: OWN_URL, secure: true, httpOnly: true }
+
+const keyOf = ({ name, domain, path, partitionKey }: Cookie): string =>
+  JSON.stringify([name, domain, path, partitionKey])
+
+/**
+ * The cookies of one partition that end with the browser. Chromium keeps them over a restart for its first partition alone, and
+ * where the user's session ends, it is gone before it can be asked for them. So a copy lies on the disk.
+ */
+export class EndingCookies {
+  readonly #path: string
+  readonly #key: () => Promise<KeyStore>
+  #copied: string | undefined
+  #last: Promise<unknown> = Promise.resolve()
+  #restored: Promise<void> | undefined
+
+  constructor(path: string, key: () => Promise<KeyStore>) {
+    this.#path = path
+    this.#key = key
+  }
+
+  /** The partition is in use since Chromium started. */
+  get isUsed(): boolean {
+    return this.#restored !== undefined
+  }
+
+  /** Puts back what went with the last Chromium. No page of the partition may load before. */
+  restore(session: DevToolsSession): Promise<void> {
+    if (this.#restored) return this.#restored
+    const restored = this.#inTurn(() => this.#putBack(session))
+    this.#restored = restored
+    // The next frame tries it again.
+    restored.catch(() => this.#restored === restored && this.lose())
+    return restored
+  }
+
+  /** Chromium has ended. */
+  lose(): void {
+    this.#restored = undefined
+  }
+
+  copy(session: DevToolsSession): Promise<void> {
+    return this.#inTurn(() => this.#copy(session))
+  }
+
+  /** Nothing that is cleared comes back, whenever the end comes. */
+  clear(session: DevToolsSession, clear: () => Promise<void>): Promise<void> {
+    return this.#inTurn(async () => {
+      await this.#write([])
+      await clear()
+      await this.#copy(session)
+    })
+  }
+
+  async #copy(session: DevToolsSession): Promise<void> {
+    const { cookies } = await session.send("Network.getAllCookies")
+    if (cookies.some(isOwnCookie)) await this.#write(cookies.filter((one) => one.session && !isOwnCookie(one)))
+    // Chromium's network process has ended, or everything was cleared.
+    else await this.#putBack(session)
+  }
+
+  /** What a site has set since stays. */
+  async #putBack(session: DevToolsSession): Promise<void> {
+    const reading = session.send("Network.getAllCookies", undefined, UNLOCKING)
+    const [copies, { cookies }] = await Promise.all([this.#read(), reading])
+    const present = new Set(cookies.map(keyOf))
+    const missing = copies.filter((cookie) => !present.has(keyOf(cookie)))
+    const set = (cookie: Cookie) =>
+      session.send("Network.setCookie", { ...toProtocolCookie(toNativeCookie(cookie)), priority: cookie.priority })
+    await Promise.allSettled(missing.map(set))
+    await session.send("Network.setCookie", MARK)
+  }
+
+  async #read(): Promise<ReadonlyArray<Cookie>> {
+    const key = await this.#key()
+    try {
+      this.#copied ??= key.unlock(await readFile(this.#path))
+      return JSON.parse(this.#copied)
+    } catch (cause) {
+      if ((cause as NodeJS.ErrnoException).code !== "ENOENT") console.error("Cookies ended with the browser", cause)
+      return []
+    }
+  }
+
+  async #write(cookies: ReadonlyArray<Cookie>): Promise<void> {
+    const text = JSON.stringify(cookies)
+    if (text === this.#copied) return
+    if (cookies.length === 0) await rm(this.#path, { force: true })
+    else {
+      const next = `${this.#path}.next`
+      await writeFile(next, (await this.#key()).protect(text), { mode: 0o600, flush: true })
+      await rename(next, this.#path)
+    }
+    this.#copied = text
+  }
+
+  #inTurn(work: () => Promise<void>): Promise<void> {
+    const done = this.#last.then(work)
+    this.#last = done.catch(() => {})
+    return done
+  }
+}
