@@ -22,7 +22,14 @@ const pageAt = (name: string) => `<!doctype html><title>${name}</title><body sty
   <input id="field"><a id="away" target="_blank" href="${urlOf("away", "localhost")}">Away, far away</a>
   <script>
     if (document.title === "turns-blue") setTimeout(() => { document.body.style.background = "#00f" }, 5000)
-    if (document.title === "handed-over") onkeypress = ({ key }) => { location.hash += key }
+    if (document.title === "handed-over") onkeypress = ({ key }) => {
+      const film = document.createElement("canvas").getContext("2d")
+      setInterval(() => film.fillRect(0, 0, 9, 9), 50)
+      const video = document.body.appendChild(document.createElement("video"))
+      video.onplaying = () => { location.hash += key }
+      video.srcObject = film.canvas.captureStream()
+      video.play()
+    }
     onpagehide = () => { field.value = "" }
     if (document.title === "objects") {
       onbeforeunload = (event) => event.preventDefault()
@@ -118,7 +125,7 @@ test("a little window finds text in its own page, and gives the keyboard back to
   }, PAUSING)
 })
 
-test("a link from outside opens in a little window, whose page becomes a tab", async () => {
+test("a link from outside opens in a little window, whose page becomes a tab unasked while it plays a film", async () => {
   const { razaziVavs } = await browser.until("the window", (state) => state.razaziVavs[0]?.title === "handed-over")
   await browser.send({ _tag: "OpenRazaziVavInWindow", id: razaziVavs[0]!.id })
   const { id } = await untilShown("handed-over")
