@@ -1,5 +1,5 @@
 import { once } from "node:events"
-import { readdirSync } from "node:fs"
+import { readdirSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { networkInterfaces } from "node:os"
@@ -7,8 +7,9 @@ import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
 import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
 import sharp from "sharp"
-import { afterEach, expect, test, vi } from "vitest"
+import { afterEach, expect, onTestFinished, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
+import { missingTools, openScreen } from "../bench/keys/screen.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually, PATIENCE, PAUSING } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
@@ -22,7 +23,14 @@ const pageAt = (name: string) => `<!doctype html><title>${name}</title><body sty
   <input id="field"><a id="away" target="_blank" href="${urlOf("away", "localhost")}">Away, far away</a>
   <script>
     if (document.title === "turns-blue") setTimeout(() => { document.body.style.background = "#00f" }, 5000)
-    if (document.title === "handed-over") onkeypress = ({ key }) => { location.hash += key }
+    if (document.title === "handed-over") onkeypress = ({ key }) => {
+      const film = document.createElement("canvas").getContext("2d")
+      setInterval(() => film.fillRect(0, 0, 9, 9), 50)
+      const video = document.body.appendChild(document.createElement("video"))
+      video.onplaying = () => { location.hash += key }
+      video.srcObject = film.canvas.captureStream()
+      video.play()
+    }
     onpagehide = () => { field.value = "" }
     if (document.title === "objects") {
       onbeforeunload = (event) => event.preventDefault()
@@ -118,7 +126,7 @@ test("a little window finds text in its own page, and gives the keyboard back to
   }, PAUSING)
 })
 
-test("a link from outside opens in a little window, whose page becomes a tab", async () => {
+test("a link from outside opens in a little window, whose page becomes a tab unasked while it plays a film", async () => {
   const { razaziVavs } = await browser.until("the window", (state) => state.razaziVavs[0]?.title === "handed-over")
   await browser.send({ _tag: "OpenRazaziVavInWindow", id: razaziVavs[0]!.id })
   const { id } = await untilShown("handed-over")
@@ -291,18 +299,38 @@ test("a page steps through its tab's history by itself, also after the tab slept
   }
 })
 
-test("a page isn't told that it is hidden when it fills the screen, or no longer does", async () => {
-  const id = await open("film")
-  await inPage(
-    id,
-    `globalThis.told = []
+/** What a page that always moves hears of its visibility while it fills the screen and after that. */
+const toldWhenFilling = async (driven: DrivenBrowser, tab: TabId) => {
+  const run = (code: string) => driven.ask({ _tag: "RunInPage", tab, code, userGesture: true })
+  await run(`globalThis.told = []
     document.onvisibilitychange = () => told.push(document.visibilityState)
-    document.body.requestFullscreen().then(() => 1)`,
+    const move = () => requestAnimationFrame(move)
+    move()
+    document.body.requestFullscreen().then(() => 1)`)
+  await wait(1_500)
+  await run("document.exitFullscreen().then(() => 1)")
+  await wait(1_500)
+  return run("told.join()")
+}
+
+test("a page isn't told that it is hidden when it fills the screen, or no longer does", async () => {
+  expect(await toldWhenFilling(browser, await open("film"))).toBe("")
+})
+
+test.runIf(missingTools().length === 0)("nor is it where there is a real screen to fill", async () => {
+  const [screen, folder] = [await openScreen(), freshFolder()]
+  writeFileSync(join(folder.path, "intro.json"), '{"played":true}')
+  const seen = await DrivenBrowser.startIn(screen.env, folder.path)
+  onTestFinished(async () => {
+    await seen.quit()
+    screen.close()
+    folder.remove()
+  })
+  await seen.send({ _tag: "OpenTab", input: urlOf("film") })
+  const { activeTabId } = await seen.until("the film", ({ tabs }) =>
+    tabs.some((tab) => tab.title === "film" && !tab.loading),
   )
-  await wait(1_500)
-  await inPage(id, "document.exitFullscreen().then(() => 1)")
-  await wait(1_500)
-  expect(await inPage(id, "told.join()")).toBe("")
+  expect(await toldWhenFilling(seen, activeTabId!)).toBe("")
 })
 
 test("an idle tab is archived and comes back, but none with unsaved input", async () => {

@@ -109,6 +109,8 @@ export interface Page {
   readonly isLoading: () => boolean
   /** Media playing, being captured, unsaved input, or a frame in use: the page must not be put to sleep. */
   readonly isInUse?: () => boolean
+  /** Text, chosen files or a call would be lost if it loaded anew. */
+  readonly holdsWork?: () => boolean
   /** The user has typed or clicked in the documents that it shows, not only a program that drives it. */
   readonly isTouched?: () => boolean
   /** The user has typed something there that isn't sent, and not only a program. */

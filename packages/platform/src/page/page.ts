@@ -232,6 +232,11 @@ export class NativePage extends Emitter<NativePageEvents> {
     return !this.isDestroyed && (this.isAudible || this.activity.isBusy || this.popups.size > 0)
   }
 
+  /** Whether loading it anew would lose a text, a chosen file or a call. A video just plays again. */
+  get holdsWork(): boolean {
+    return this.activity.holdsWork || this.popups.values().some((popup) => popup.holdsWork)
+  }
+
   /** In the page, or in a popup that ends with it. */
   get hasUsersText(): boolean {
     return this.activity.hasUsersText || this.popups.values().some((popup) => popup.hasUsersText)

@@ -10,12 +10,12 @@ export interface FromPage {
   readonly ask: AskedQuestion
   readonly captured: boolean
   readonly control: true
+  readonly edited: true
   readonly external: string
   readonly focused: boolean
   readonly fullScreen: boolean
   readonly hasRoot: boolean
   readonly icons: ReadonlyArray<string>
-  readonly inUse: boolean
   readonly key: HeldKey
   /** The number under which a key was offered to the page. */
   readonly keyHeard: number

@@ -13,6 +13,7 @@ export class FakePage implements Page {
   /** Never answers a request to close. */
   hangs = false
   busy = false
+  working = false
   touched = false
   audible = false
   muted = false
@@ -110,6 +111,7 @@ export class FakePage implements Page {
   title = () => (this.#destroyed ? "" : this.#title)
   isLoading = () => this.#loading && !this.#destroyed
   isInUse = () => this.busy
+  holdsWork = () => this.working
   isTouched = () => this.touched
   processId = () => this.process
   isAudible = () => this.audible

@@ -157,6 +157,7 @@ export const pageOf = (native: NativePage): Page => {
     },
     isDestroyed: () => native.isDestroyed,
     isInUse: () => native.isInUse,
+    holdsWork: () => native.holdsWork,
     isTouched: () => native.activity.isTouched,
     hasUsersText: () => native.hasUsersText,
     isOpeners: () => native.isOpeners,

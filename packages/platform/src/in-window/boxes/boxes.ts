@@ -56,7 +56,7 @@ const drawBox = (content: BoxContent, choose: (answer: BoxAnswer) => void): HTML
   const dialog = createModal("box")
   const check = element("input", { type: "checkbox" })
   const text = element("input", { value: field ?? "", ariaLabel: detail, autofocus: field !== undefined })
-  text.onfocus = () => text.select()
+  text.addEventListener("focus", () => text.select(), { once: true })
   const deafness = makeDeafness(dialog)
 
   const press = (button: number, event: UIEvent) => {

@@ -22,20 +22,25 @@ const TOLD_WITHIN_MS = 100
 
 /** What a page is doing, by the word of its frames. */
 export class PageActivity extends Emitter<PageActivityEvents> {
-  readonly #inUse = new Set<PageFrame>()
+  readonly #edited = new Set<PageFrame>()
   readonly #playing = new Set<PageFrame>()
   readonly #capturing = new Set<PageFrame>()
   readonly #touched = new Set<PageFrame>()
   readonly #typed = new Set<PageFrame>()
   readonly #unsavedText = new Set<PageFrame>()
-  readonly #all = [this.#inUse, this.#playing, this.#capturing, this.#touched, this.#typed, this.#unsavedText]
+  readonly #all = [this.#edited, this.#playing, this.#capturing, this.#touched, this.#typed, this.#unsavedText]
   #tree: FrameTree | undefined
   #isCoverDriven = false
   /** The question under which the main frame waits for the next media action. */
   #awaiting: string | undefined
 
   get isBusy(): boolean {
-    return this.#inUse.size + this.#playing.size + this.#capturing.size > 0
+    return this.#edited.size + this.#playing.size + this.#capturing.size > 0
+  }
+
+  /** Text, chosen files or a call may be in its documents. */
+  get holdsWork(): boolean {
+    return this.#edited.size + this.#unsavedText.size + this.#capturing.size > 0
   }
 
   /** The user has typed or clicked in its documents, not only a program. */
@@ -50,7 +55,7 @@ export class PageActivity extends Emitter<PageActivityEvents> {
 
   /** Text that the user has brought into its documents, and not only a program, may still be there. */
   get hasUsersText(): boolean {
-    return this.#unsavedText.size > 0 || this.#typed.values().some((frame) => this.#inUse.has(frame))
+    return this.#unsavedText.size > 0 || this.#typed.values().some((frame) => this.#edited.has(frame))
   }
 
   /** Whether text of the user's would be lost with the frame's document, as what is in the page's own fields isn't. */
@@ -81,8 +86,8 @@ export class PageActivity extends Emitter<PageActivityEvents> {
     this.#isCoverDriven = true
   }
 
-  setInUse(frame: PageFrame, isInUse: boolean): void {
-    mark(this.#inUse, frame, isInUse)
+  setEdited(frame: PageFrame): void {
+    this.#edited.add(frame)
   }
 
   setUnsavedText(frame: PageFrame, isThere: boolean): void {

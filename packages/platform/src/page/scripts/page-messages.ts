@@ -113,7 +113,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
   typed: takeTyped,
   toldAll: (_, { page }) => page.frame && keyboardOf(page.frame.host).toldAll(),
   typingFor: decideTyping,
-  inUse: (isInUse, { page, frame }) => page.activity.setInUse(frame, isInUse),
+  edited: (_, { page, frame }) => page.activity.setEdited(frame),
   playing: (count, { page, frame }) => page.activity.setPlaying(frame, count > 0),
   control: (_, { shortcuts }) => shortcuts.onControl?.(),
   narrowed: (factor, { page }) => void page.magnifier.change(factor),

@@ -134,7 +134,7 @@ export const makeLittleWindowGrowth = (browser: Cores) => {
     openLittleWindowAsTab: (id: RazaziVavId) => {
       const little = browser.window.littleWindows.get(id)
       if (!little || little.growth !== null || asking.has(little)) return
-      if (little.view.page.isInUse?.()) void askAndOpen(little)
+      if (little.view.page.holdsWork?.()) void askAndOpen(little)
       else open(little)
     },
   }

@@ -198,10 +198,10 @@ it(
 )
 
 it(
-  "asks before a little window's page that is in use loads anew in the main window",
+  "asks before a little window's page that holds its user's work loads anew in the main window",
   inBrowser(function* (browser) {
     const { little } = yield* openLittle(browser, true)
-    pageIn(little.view).busy = true
+    pageIn(little.view).working = true
     for (const [button, moves] of [
       [1, false],
       [0, true],
