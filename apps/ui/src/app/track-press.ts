@@ -31,6 +31,7 @@ export const trackPress = (element: HTMLElement, { pressed, dragged, released }:
   element.addEventListener("pointerdown", press, { signal })
   element.addEventListener("pointermove", move, { signal })
   element.addEventListener("pointerup", release, { signal })
+  // Chromium hands a finger's press on a narrow element to a neighbour, unless it hears clicks itself.
   element.addEventListener("click", () => {}, { signal })
   element.addEventListener("lostpointercapture", release, { signal })
   return {

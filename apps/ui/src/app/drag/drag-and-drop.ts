@@ -22,10 +22,6 @@ const liftForPicture = ({ dataset }: HTMLElement): void => {
 /** Properties of an element that can be dragged elsewhere in the sidebar, a tab also onto the pages. */
 export const dragSource = (item: DragItem, send: Sending) => ({
   draggable: true,
-  // A finger that rests opens the menu, and a drag would take the next tap from that.
-  onPointerDown: ({ currentTarget, pointerType }: PointerEvent) => {
-    ;(currentTarget as HTMLElement).draggable = pointerType !== "touch"
-  },
   onDragStart: (event: DragEvent) => {
     const { dataTransfer } = event
     if (dataTransfer === null) return
