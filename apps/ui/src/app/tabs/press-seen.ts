@@ -16,7 +16,9 @@ export const PressSeen = mount("tabs/PressSeen", (element, _: {}) => {
     hovered = row
   }
   listen("mouseover", (event: MouseEvent) => hover((event.target as Element).closest(".row, .part"), event))
-  listen("mouseout", (event: MouseEvent) => event.relatedTarget === null && hover(null, event))
+  listen("mouseout", (event: MouseEvent) => {
+    if (!element.contains(event.relatedTarget as Node | null)) hover(null, event)
+  })
   listen("pointerdown", ({ timeStamp }: Event) => {
     seen = timeStamp - since > SEEN_AFTER_MS ? hovered : null
   })
