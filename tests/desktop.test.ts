@@ -153,3 +153,16 @@ test("a menu works by keyboard alone, and edits the text that had the keyboard",
   editText(window, "paste")
   await soon(async () => expect(await fieldText()).toBe("pasted"))
 })
+
+test.each([
+  ["on an item", { x: 400, y: 320 }, 1],
+  ["just above the menu", { x: 400, y: 295 }, undefined],
+  ["where its long press opened the menu", { x: 306, y: 308 }, undefined],
+])("a finger that taps %s chooses what it meant", async (_, point, choice) => {
+  const rows = [{ type: "item", id: 1, label: "Reload", isEnabled: true }] as const
+  const chosen = openMenu(window, { rows, at: { x: 300, y: 300 } })
+  await soon(async () => expect(await named("menuitem")).toEqual(["Reload"]))
+  await host.session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [point] })
+  await host.session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] })
+  expect(await chosen).toBe(choice)
+})

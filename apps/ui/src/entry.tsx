@@ -1,4 +1,4 @@
-import { passPresses } from "@ferrune/interface/runtime"
+import { passPresses, restForMenus } from "@ferrune/interface/runtime"
 import { RazaziVavId } from "@ferrune/protocol"
 import { render, type VNode } from "preact"
 import { ShellBridge } from "./bridge/shell-bridge.ts"
@@ -37,5 +37,6 @@ const element = document.getElementById("app")
 if (element !== null) {
   document.documentElement.dataset.view = view
   passPresses()
+  restForMenus()
   render(await (roots[view] ?? main)(parameters), element)
 }

@@ -12,6 +12,8 @@ export const trackPress = (element: HTMLElement, { pressed, dragged, released }:
   const ending = new AbortController()
   const { signal } = ending
   let pressedAt: number | undefined
+  // A finger that moves would scroll instead.
+  element.style.touchAction = "none"
   const release = () => {
     if (pressedAt === undefined) return
     pressedAt = undefined
@@ -29,6 +31,8 @@ export const trackPress = (element: HTMLElement, { pressed, dragged, released }:
   element.addEventListener("pointerdown", press, { signal })
   element.addEventListener("pointermove", move, { signal })
   element.addEventListener("pointerup", release, { signal })
+  // Chromium hands a finger's press on a narrow element to a neighbour, unless it hears clicks itself.
+  element.addEventListener("click", () => {}, { signal })
   element.addEventListener("lostpointercapture", release, { signal })
   return {
     end: () => {

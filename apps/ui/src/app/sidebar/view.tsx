@@ -10,6 +10,7 @@ import type { ModelProps, RegionProps } from "../rules.ts"
 import { AgentBar } from "../status/agent-bar.tsx"
 import { MediaStack } from "../status/media-stack.tsx"
 import { UpdateBar } from "../status/update-bar.tsx"
+import { PressSeen } from "../tabs/press-seen.ts"
 import { SelectAtOnce } from "../tabs/select-at-once.ts"
 import { WithWorkspace } from "../with-workspace.tsx"
 import { BottomBar } from "./bottom-bar.tsx"
@@ -58,7 +59,7 @@ const WorkspaceBlock = ({ model: { browser } }: ModelProps) => {
 }
 
 export const Sidebar = ({ model, send }: RegionProps) => (
-  <WithMounts mounts={[SelectAtOnce({}), ForgetHover({})]}>
+  <WithMounts mounts={[SelectAtOnce({}), PressSeen({}), ForgetHover({})]}>
     <aside
       class={classList({ "while-dragging": model.dragging !== null }, "sidebar")}
       inert={model.browser?.sidebarVisible === false}

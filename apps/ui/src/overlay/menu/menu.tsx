@@ -1,6 +1,6 @@
 import { glyphIcon } from "@ferrune/interface/kit"
-import { focusElement, named, onDocument, onWindow, revealElement, type Send } from "@ferrune/interface/runtime"
-import { hasOverlay, type MenuEntry } from "@ferrune/protocol"
+import { focusElement, named, onDocument, revealElement, type Send, subscription } from "@ferrune/interface/runtime"
+import { hasOverlay, type MenuEntry, type OpenMenu } from "@ferrune/protocol"
 import { sendCommand } from "../../bridge/index.ts"
 import { defineLayer, type LayerModel, type LayerNext, type LayerProps } from "../layer/index.ts"
 import { onPointing } from "../search/index.ts"
@@ -13,6 +13,15 @@ type MenuMessage =
   | { readonly _tag: "HoveredRow"; readonly level: number; readonly index: number }
   | { readonly _tag: "LeftRow"; readonly level: number }
   | { readonly _tag: "ClickedRow"; readonly level: number; readonly index: number }
+
+const KEYBOARD_IS_BACK_WITHIN_MS = 500
+
+/** Where the keyboard follows the pointer, it leaves the window for a moment with that. */
+const LostKeyboard = subscription<{}, void>("Menu/LostKeyboard", (_, emit) => {
+  const left = () => setTimeout(() => document.hasFocus() || emit(), KEYBOARD_IS_BACK_WITHIN_MS)
+  addEventListener("blur", left)
+  return () => removeEventListener("blur", left)
+})
 
 type Step = LayerNext<MenuCursor, MenuMessage>
 
@@ -95,7 +104,16 @@ const rowView = ({ row, level, index, highlighted, focused, send }: RowProps) =>
   }
 }
 
-const panelView = ({ level, rows, left, top }: MenuPanel, label: string, props: Props) => {
+/** A finger comes down again within this of where its long press opened the menu. */
+const SAME_PLACE_PX = 16
+
+/** A finger's press goes to the nearest thing to press, also from beside the menu. */
+const isStray = ({ pointerType, clientX, clientY }: PointerEvent, { x, y }: OpenMenu): boolean =>
+  pointerType === "touch" &&
+  (Math.hypot(clientX - x, clientY - y) < SAME_PLACE_PX ||
+    !document.elementFromPoint(clientX, clientY)?.closest("[role=menu]"))
+
+const panelView = ({ level, rows, left, top }: MenuPanel, menu: OpenMenu, props: Props) => {
   const { model, open, send } = props
   const focused = open && level === model.trail.length ? (model.highlighted ?? "panel") : null
   return (
@@ -104,9 +122,10 @@ const panelView = ({ level, rows, left, top }: MenuPanel, label: string, props: 
       {...(focused === "panel" ? named(FOCUSED) : {})}
       tabIndex={-1}
       role="menu"
-      aria-label={label}
+      aria-label={menu.label}
       class={level === 0 ? "float menu" : "float menu submenu"}
       style={{ left: `${left}px`, top: `${top}px` }}
+      onPointerDown={(event) => isStray(event, menu) && send({ _tag: "PressedOutside" })}
     >
       {rows.map((row, index) =>
         rowView({
@@ -127,7 +146,7 @@ type Props = LayerProps<MenuCursor, MenuMessage>
 const view = (props: Props) => {
   const { menu } = props.shown
   if (menu === null) return null
-  return menuPanels(menu, props.open ? props.model.trail : []).map((panel) => panelView(panel, menu.label, props))
+  return menuPanels(menu, props.open ? props.model.trail : []).map((panel) => panelView(panel, menu, props))
 }
 
 /** The context menus of the browser's own interface. */
@@ -150,7 +169,7 @@ export const Menu = defineLayer<MenuCursor, MenuMessage>({
       capture: true,
       preventDefault: true,
     }),
-    onWindow("blur", () => ({ _tag: "BlurredWindow" })),
+    LostKeyboard({}, () => ({ _tag: "BlurredWindow" })),
   ],
   view,
 })

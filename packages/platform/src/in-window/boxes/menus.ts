@@ -1,3 +1,4 @@
+import type { Point } from "@ferrune/engine"
 import type { Entry, MenuContent, MenuEntry } from "../../shared/host-requests.ts"
 import { pointedAt } from "../pointer.ts"
 import { register } from "../registry.ts"
@@ -59,7 +60,15 @@ const itemFrom = (focused: Element, key: string): HTMLElement | null | undefined
   }
 }
 
-const followInput = (dialog: HTMLDialogElement): void => {
+/** A finger comes down again within this of where its long press opened the menu. */
+const SAME_PLACE_PX = 16
+
+/** Judged by the place: a finger's target is the nearest thing to press, which may lie beside it. */
+const isBeside = (dialog: HTMLDialogElement, at: Point, { pointerType, clientX, clientY }: PointerEvent): boolean =>
+  (pointerType === "touch" && Math.hypot(clientX - at.x, clientY - at.y) < SAME_PLACE_PX) ||
+  (dialog.getRootNode() as ShadowRoot).elementFromPoint(clientX, clientY) === dialog
+
+const followInput = (dialog: HTMLDialogElement, at: Point): void => {
   dialog.addEventListener("keydown", (event) => {
     dialog.classList.add("by-keys")
     if (event.key === "Tab") event.preventDefault()
@@ -69,8 +78,12 @@ const followInput = (dialog: HTMLDialogElement): void => {
     dialog.classList.remove("by-keys")
     ;(target as Element).closest<HTMLElement>(".item, .menu")?.focus()
   })
-  dialog.addEventListener("pointerdown", ({ target }) => {
-    if (target === dialog) dialog.close()
+  dialog.addEventListener("pointerdown", (event) => {
+    if (isBeside(dialog, at, event)) dialog.close()
+  })
+  // Otherwise its tap would go to what lies beneath.
+  dialog.addEventListener("touchstart", (event) => {
+    if (!dialog.open) event.preventDefault()
   })
   dialog.addEventListener("click", ({ target, isTrusted }) => {
     const item = (target as Element).closest("button")
@@ -80,6 +93,7 @@ const followInput = (dialog: HTMLDialogElement): void => {
   })
 }
 
+const KEYBOARD_IS_BACK_WITHIN_MS = 500
 let open: HTMLDialogElement | undefined
 
 /** Resolves to the id of the chosen item, or to null when the menu was dismissed. */
@@ -90,7 +104,7 @@ const openMenu = ({ rows, at = pointedAt() }: MenuContent): Promise<number | nul
   Object.assign(corner.style, { left: `${at.x}px`, top: `${at.y}px` })
   const menu = drawMenu(rows)
   dialog.append(corner, menu)
-  followInput(dialog)
+  followInput(dialog, at)
   dialog.showModal()
   menu.focus()
   open = dialog
@@ -102,6 +116,11 @@ const openMenu = ({ rows, at = pointedAt() }: MenuContent): Promise<number | nul
   })
 }
 
-for (const event of ["blur", "resize"]) addEventListener(event, () => open?.close())
+addEventListener("resize", () => open?.close())
+// Where the keyboard follows the pointer, it leaves the window for a moment with that.
+addEventListener("blur", () => {
+  const left = open
+  setTimeout(() => left?.querySelector(":focus") ?? left?.close(), KEYBOARD_IS_BACK_WITHIN_MS)
+})
 
 export const functions = register({ "menus.open": openMenu })
