@@ -364,7 +364,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
       await this.#prepare()
       this.emit("restarted", undefined)
     } catch (cause) {
-      console.error("Chromium did not start again", cause)
+      if (!this.#isStopping) console.error("Chromium did not start again", cause)
       this.#current.process.kill("SIGKILL")
     }
   }
