@@ -37,19 +37,6 @@ export const hasReloaded = (cause: unknown): boolean =>
 /** Left as it is, such a window would stay empty for ever. */
 const isLate = (cause: unknown): boolean => cause instanceof DevToolsError && cause.failure === "TimedOut"
 
-/** Chromium maximises a new window, once it is on the screen, while the one that changed last is maximised. */
-const unmaximize = async (browser: DevToolsSession, windowId: number, bounds: Bounds): Promise<void> => {
-  const isMaximized = async () =>
-    (await browser.send("Browser.getWindowBounds", { windowId })).bounds.windowState === "maximized"
-  if (!(await isMaximized())) return
-  await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } })
-  for (let checks = 0; checks < RESTORE_CHECKS; checks++) {
-    if (!(await isMaximized()))
-      return browser.send("Browser.setWindowBounds", { windowId, bounds: outerBounds(bounds, FRAME) })
-    await wait(RESTORE_CHECK_MS)
-  }
-}
-
 /**
  * Chromium's window around one host document. It can't be made hidden, only minimised; it draws all the same, so that its
  * documents are ready when it is shown.
@@ -60,13 +47,23 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   readonly #devtools: DevTools
   readonly #manifestId: string
   readonly windowId: number
+  /** Chromium has had no window before it. */
+  readonly isFirst: boolean
   #wanted: Bounds | undefined
   #reading: WindowReading | undefined
   #check: NodeJS.Timeout | undefined
   #isKeptDrawing = false
+  #unmaximizing: Promise<void> | undefined
 
-  private constructor({ devtools, manifestId }: Chromium, host: HostDocument, windowId: number, bounds: Bounds) {
+  private constructor(
+    { devtools, manifestId }: Chromium,
+    host: HostDocument,
+    windowId: number,
+    bounds: Bounds,
+    isFirst = false,
+  ) {
     super()
+    this.isFirst = isFirst
     this.#devtools = devtools
     this.#manifestId = manifestId
     this.host = host
@@ -102,8 +99,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
       return WindowFrame.open(chromium, options, tries - 1)
     }
     if (isDot) await host.call("window.grow", bounds)
-    if (!isFirst) await unmaximize(browser, await windowId, bounds)
-    const frame = new WindowFrame(chromium, host, await windowId, bounds)
+    const frame = new WindowFrame(chromium, host, await windowId, bounds, isFirst)
     // Not sooner: the blank document before this one would leave with it, and Chromium's process for that would crash.
     if (options.isHidden) frame.#pretendFocus(true)
     return frame
@@ -139,6 +135,14 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
   setState(windowState: DisplayState): void {
     const change = { windowId: this.windowId, bounds: { windowState } }
     this.#send(this.#devtools.browser.send("Browser.setWindowBounds", change).then(() => this.#tellReading()))
+  }
+
+  /** Gives a window that was never meant to be maximised its size. */
+  unmaximize(bounds: Bounds): void {
+    this.#unmaximizing ??= this.#shrink(bounds).finally(() => {
+      this.#unmaximizing = undefined
+    })
+    this.#send(this.#unmaximizing)
   }
 
   /** Chromium may have left already, and would then make a maximised window small. */
@@ -194,6 +198,18 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
 
   #tell(...command: Parameters<DevToolsSession["send"]>): void {
     if (!this.host.isClosed) this.#send(this.host.session.send(...command))
+  }
+
+  async #shrink(wanted: Bounds): Promise<void> {
+    const { windowId } = this
+    const { browser } = this.#devtools
+    await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } })
+    for (let checks = 0; checks < RESTORE_CHECKS; checks++) {
+      const { bounds } = await browser.send("Browser.getWindowBounds", { windowId })
+      if (bounds.windowState !== "maximized") break
+      await wait(RESTORE_CHECK_MS)
+    }
+    await browser.send("Browser.setWindowBounds", { windowId, bounds: outerBounds(wanted, FRAME) })
   }
 
   async #applyBounds(frame: number): Promise<void> {

@@ -42,6 +42,8 @@ interface NativeWindowEvents {
 const FOCUS_SETTLES_MS = 50
 const ASIDE = 28
 const HIDING_SETTLES_MS = 250
+/** Chromium maximises a new window while the one that changed last is maximised, and the desktop does so a moment later. */
+const MAXIMIZED_WITHIN_MS = 1_000
 /** The window manager may refuse. */
 const ARRIVES_WITHIN_MS = 2_000
 
@@ -69,6 +71,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #edge = FRAME
   #state: DisplayState = "normal"
   #isKeptHidden: boolean
+  /** Until then nobody can have maximised it but we. */
+  #isNewUntil = Number.POSITIVE_INFINITY
   /** What still says "minimized" was read before the window was shown. */
   #isAppearing = false
   #isDocumentFocused = false
@@ -231,6 +235,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   }
 
   setMaximized(maximized: boolean): void {
+    this.#isNewUntil = 0
     if (!this.isFullScreen) this.#frame?.setState(maximized ? "maximized" : "normal")
   }
 
@@ -299,6 +304,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     const isCut = !isPlaced && !isHidden && (frame.bounds.width < width || frame.bounds.height < height)
     // A small window that never fills the screen stays as small as it is.
     if (isCut && fullScreenable) this.#state = "maximized"
+    this.#isNewUntil = frame.isFirst || this.#state === "maximized" ? 0 : performance.now() + MAXIMIZED_WITHIN_MS
     if (!isHidden && this.#state !== "normal") frame.setState(this.#state)
     host.session.on("Page.frameNavigated", ({ frame: { id } }) => id === host.targetId && this.#recover(frame))
     host.call("window.open", { width: minimumWidth, height: minimumHeight, title }).catch((cause: unknown) => {
@@ -367,6 +373,10 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
 
   #take(reading: WindowReading): void {
     const { x, y, width, height, frame, state, isHidden, isFocused } = reading
+    if (state === "maximized" && performance.now() < this.#isNewUntil) {
+      this.#frame?.unmaximize(this.#restored ?? this.#frame.bounds)
+      return
+    }
     if (state !== "minimized") this.#takeBounds({ x, y, width, height })
     if (state === "normal") {
       // A window that has just left full screen gets its edge back a moment later.
