@@ -532,7 +532,6 @@ test("logins outlast Chromium as their site left them, and nothing comes back th
   const set = async (page: NativePage, ...cookies: ReadonlyArray<string>) => {
     for (const cookie of cookies) await run(page, `document.cookie = "${cookie}"`)
     const before = copied()
-    await page.load(`${server.origin}/`)
     await vi.waitFor(() => expect(copied()).not.toEqual(before), PATIENCE)
   }
   await run(await openPage(inMemory), `document.cookie = "secret=1"`)

@@ -78,8 +78,6 @@ export class NativeSession {
   handlers: NativeSessionHandlers = {}
   /** Is asked before the user, who is asked only when it says nothing. */
   signInBefore: ((request: NativeSignInRequest) => Promise<SignInAnswer | undefined>) | undefined
-  /** Hears that something other than a page has set a cookie. */
-  onCookie: (() => void) | undefined
   /** Nothing of an in-memory partition is copied. */
   readonly endingCookies: EndingCookies | undefined
   readonly #frames: HiddenFrames
@@ -134,7 +132,6 @@ export class NativeSession {
     return this.#frames.share(async ({ session }) => {
       const { success } = await session.send("Network.setCookie", toProtocolCookie(cookie))
       if (!success) throw new Error(`The cookie "${cookie.name}" was refused`)
-      this.onCookie?.()
     })
   }
 

@@ -18,8 +18,8 @@ import { isKept, NativeSession } from "./session.ts"
 
 const WINDOW_TIMEOUT_MS = 20_000
 const WINDOW_PAUSE_MS = 25
-/** A page that is busy all the time has its cookies copied that often. */
-const COPIES_AFTER_MS = 5_000
+/** Nothing tells that a site has changed a cookie. */
+const COPIES_EVERY_MS = 5_000
 
 interface OwnDownload {
   readonly session: NativeSession
@@ -35,8 +35,6 @@ export class Sessions {
   readonly #pages: Pages
   readonly #downloads: Downloads
   readonly #sessions = new Map<string, NativeSession>()
-  /** Those whose cookies may have changed since they were copied. */
-  readonly #changed = new Set<NativeSession>()
   /** No partition is in use before Chromium runs. */
   #cookieKey!: Promise<KeyStore>
   /** Downloads that we asked for, by the hidden frame that they start in. */
@@ -61,14 +59,9 @@ export class Sessions {
     pages.preparePartition = async (partition, session) => {
       if (isKept(partition)) await this.from(partition).endingCookies?.restore(session)
     }
-    pages.on("framed", ({ page: { partition }, frame }) => {
-      if (isKept(partition)) frame.session.onAny(() => this.#copyLater(this.from(partition)))
-    })
+    setInterval(() => this.#copyAll(false), COPIES_EVERY_MS).unref()
     windows.chromium.on("gone", () => this.#sessions.forEach(({ endingCookies }) => endingCookies?.lose()))
-    windows.beforeLast.push(async () => {
-      const used = [...this.#sessions.values()].filter(({ endingCookies }) => endingCookies?.isUsed)
-      await Promise.all(used.map((session) => this.#copyCookies(session)))
-    })
+    windows.beforeLast.push(() => this.#copyAll(true))
   }
 
   from(partition: string): NativeSession {
@@ -87,7 +80,6 @@ export class Sessions {
       (areCleared) => chromium.leaveDevices(areCleared),
       isKept(partition) ? new EndingCookies(copy, () => this.#cookieKey) : undefined,
     )
-    session.onCookie = () => this.#copyLater(session)
     this.#sessions.set(partition, session)
     return session
   }
@@ -103,23 +95,19 @@ export class Sessions {
     if (!session.isPersistent) forgetDigests(this.#windows.chromium.profileFolder)
   }
 
-  #copyLater(session: NativeSession): void {
-    if (session.endingCookies === undefined || this.#changed.has(session)) return
-    this.#changed.add(session)
-    const copy = () => {
-      this.#changed.delete(session)
-      if (this.#sessions.get(session.partition) === session) void this.#copyCookies(session)
+  /** Where a partition has no frame, its cookies have hardly changed since the last time. */
+  async #copyAll(alsoWithoutFrame: boolean): Promise<void> {
+    const used = [...this.#sessions.values()].filter(({ endingCookies }) => endingCookies?.isUsed)
+    const copy = async (session: NativeSession) => {
+      try {
+        // There may be no time to open a hidden frame.
+        const frame = await this.#pages.frameIn(session.partition)
+        if (frame || alsoWithoutFrame) await session.copyCookies(frame)
+      } catch (cause) {
+        if (this.#windows.chromium.isRunning) console.error("Cookies were not copied", cause)
+      }
     }
-    setTimeout(copy, COPIES_AFTER_MS).unref()
-  }
-
-  async #copyCookies(session: NativeSession): Promise<void> {
-    try {
-      // There may be no time to open a hidden frame.
-      await session.copyCookies(await this.#pages.frameIn(session.partition))
-    } catch (cause) {
-      if (this.#windows.chromium.isRunning) console.error("Cookies were not copied", cause)
-    }
+    await Promise.all(used.map(copy))
   }
 
   #originOf(frameId: string): DownloadOrigin | undefined {
