@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process"
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { basename, dirname, join } from "node:path"
+import { basename, join } from "node:path"
 import { Effect } from "effect"
 import { afterEach, beforeEach, expect, it, test } from "vitest"
 import { type DefaultBrowserOptions, makeDefaultBrowser } from "./default-browser.ts"
@@ -82,18 +82,21 @@ test("a start from a new place leads the entry there, unless the entry opens oth
 })
 
 it.each([
-  ["editor.desktop", "vesk.desktop"],
-  ["own.desktop", "own.desktop"],
-])("started under the name %s, it becomes the default browser as %s", async (given, name) => {
+  ["editor.desktop", "vesk.desktop", true],
+  ["own.desktop", "own.desktop", true],
+  ["packaged.desktop", "packaged.desktop", false],
+])("started under the name %s, it becomes the default browser as %s", async (given, name, isWritten) => {
   const system = join(home, "system")
   mkdirSync(join(system, "applications"), { recursive: true })
   writeFileSync(join(system, "applications", "editor.desktop"), "[Desktop Entry]\nName=Editor\n")
+  writeFileSync(join(system, "applications", "packaged.desktop"), "[Desktop Entry]\nName=Ferrune Browser\n")
   const calls: Array<string> = []
   const environment = { CHROME_DESKTOP: given, XDG_DATA_DIRS: `/nowhere:${system}` }
   const run = answering(calls, () => ({ output: "", succeeded: true }))
   await Effect.runPromise(browserOn("linux", run, { environment }).makeDefaultBrowser)
   expect(calls.at(-1)).toBe(`xdg-settings set default-web-browser ${name}`)
-  expect(readdirSync(dirname(entryNamed(name)))).toEqual([name])
+  expect(existsSync(entryNamed(name))).toBe(isWritten)
+  expect(existsSync(entryNamed("editor.desktop"))).toBe(false)
 })
 
 test("the entry starts the browser with what it was started with, whatever signs are in that", () => {

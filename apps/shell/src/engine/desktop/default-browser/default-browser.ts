@@ -6,7 +6,15 @@ import { Effect } from "effect"
 import type { Environment } from "../../../process/environment.ts"
 import { DESKTOP_ENTRY } from "../application.ts"
 import { chosenHandler } from "./chosen-handler.ts"
-import { desktopEntryOf, entryPath, isForeign, type Launcher, renewEntry, writeEntry } from "./desktop-entry.ts"
+import {
+  desktopEntryOf,
+  entryPath,
+  isForeign,
+  type Launcher,
+  renewEntry,
+  startsOther,
+  writeEntry,
+} from "./desktop-entry.ts"
 import { stepsToDefault, WHO_OPENS_LINKS } from "./mac-application.ts"
 import { type RunTool, runTool } from "./run-tool.ts"
 import {
@@ -33,7 +41,7 @@ const onLinux = ({ environment, home, launcher, run = runTool }: DefaultBrowserO
   const dataFolders = [dataHome, ...(environment.XDG_DATA_DIRS || "/usr/local/share:/usr/share").split(":")]
   const given = environment.CHROME_DESKTOP || DESKTOP_ENTRY
   // In an editor's terminal it is the editor's own entry, which the desktop's tool would make the browser.
-  const isOthers = dataFolders.some((folder) => isForeign(entryPath(folder, given)))
+  const isOthers = dataFolders.some((folder) => startsOther(entryPath(folder, given)))
   const name = isOthers ? DESKTOP_ENTRY : given
   const entry = entryPath(dataHome, name)
   try {
@@ -46,7 +54,9 @@ const onLinux = ({ environment, home, launcher, run = runTool }: DefaultBrowserO
     defaultBrowserRoute: "Direct",
     isDefaultBrowser: Effect.sync(() => chosenHandler(environment, home, "https") === name),
     makeDefaultBrowser: Effect.gen(function* () {
-      yield* Effect.try({ try: () => writeEntry(entry, desktopEntryOf(launcher)), catch: (cause) => cause })
+      const isPackaged = dataFolders.some((folder) => isForeign(entryPath(folder, name)))
+      if (!isPackaged)
+        yield* Effect.try({ try: () => writeEntry(entry, desktopEntryOf(launcher)), catch: (cause) => cause })
       for (const scheme of ["http", "https"]) yield* run("xdg-mime", "default", name, `x-scheme-handler/${scheme}`)
       // Tells desktops with settings of their own. Links come here already, and it can take many seconds.
       yield* Effect.forkDetach(run("xdg-settings", "set", "default-web-browser", name), { startImmediately: true })

@@ -56,12 +56,13 @@ const textOf = (path: string): string | undefined => {
   }
 }
 
-/** Whether an entry is there that we didn't write. */
+/** Whether an entry is there that starts something else. */
+export const startsOther = (path: string): boolean => textOf(path)?.includes("Ferrune") === false
+
+/** Whether an entry is there that we didn't write, such as a package's. */
 export const isForeign = (path: string): boolean => textOf(path)?.includes(OURS) === false
 
-/** One that we didn't write, such as a package's, starts the browser too and stays. */
 export const writeEntry = (path: string, entry: string): void => {
-  if (isForeign(path)) return
   mkdirSync(dirname(path), { recursive: true })
   // Plasma reads entries anew only once their folder has changed, which writing over a file doesn't do.
   const next = `${path}.next`
