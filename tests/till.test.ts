@@ -109,6 +109,20 @@ test("ten quick presses on any − or + change no other line", async () => {
   }
 })
 
+test("a double tap that leaves a sheet's button adds no article beneath it", async () => {
+  await tap("quick", "rename")
+  await inPage(`(() => {
+    const [close, article] = ["sheet:close", "prod:burger"].map((action) => document.querySelector('[data-act="' + action + '"]'))
+    const { left, y } = close.getBoundingClientRect()
+    const tap = (target, clientX, detail) =>
+      target.dispatchEvent(new MouseEvent("click", { bubbles: true, clientX, clientY: y + 9, detail }))
+    tap(close, left + 4, 1)
+    tap(article, left - 3, 2)
+  })()`)
+  expect(await inPage("[qevPos.sheet(), qevPos.cur().lines]")).toEqual([null, []])
+  await tap("back")
+})
+
 test.each([
   ["a finger that rests presses", "qinc:", ["pointerdown 1", "contextmenu 1", "pointerup 1"], 2],
   [
@@ -123,6 +137,12 @@ test.each([
     ["pointerdown 1", "pointerdown 2", "pointerup 1 18", "pointerup 2 18"],
     1,
   ],
+  [
+    "a finger that held an article adds none once another has closed the preview",
+    "prod:burger",
+    ["pointerdown 1", "contextmenu 1", "pointerdown 2 60", "pointerup 2 60", "pointerup 1"],
+    1,
+  ],
 ])("%s, and no menu opens", async (_, action, events, quantity) => {
   await tap("quick", "prod:burger")
   const opensMenu = await inPage(`(() => {
@@ -132,7 +152,8 @@ test.each([
       const [type, finger, moved = 0] = event.split(" ")
       const place = { clientX: x + width / 2 + Number(moved), clientY: y + height / 2 }
       const pointer = { pointerType: "touch", pointerId: Number(finger), isPrimary: finger === "1" }
-      return target.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, ...place, ...pointer }))
+      const touched = document.elementFromPoint(place.clientX, place.clientY)
+      return touched.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, ...place, ...pointer }))
         && type === "contextmenu"
     })
     return goesOn.includes(true)

@@ -21,8 +21,8 @@ const holds = ({ left, right, top, bottom }: DOMRect, { clientX, clientY }: Plac
   clientX >= left && clientX <= right && clientY >= top && clientY <= bottom
 
 /**
- * Tells of each click which one in a row it is: those that soon follow the first, where it met its control. That control
- * may be gone by then, and another in its place.
+ * Tells of each click which one in a row it is: those that soon follow the first, where it met its control or so close
+ * that Chromium counts on, too. That control may be gone by then, and another in its place.
  */
 const clickCounter = (): ((click: MouseEvent) => number) => {
   let first: Place = { clientX: 0, clientY: 0 }
@@ -30,7 +30,8 @@ const clickCounter = (): ((click: MouseEvent) => number) => {
   let last = Number.NEGATIVE_INFINITY
   let clicks = 0
   return (click) => {
-    const follows = click.timeStamp - last < SOON_MS && isNear(click, first, NEAR_PX) && holds(met, click)
+    const isThere = isNear(click, first, NEAR_PX) && (holds(met, click) || click.detail > 1)
+    const follows = click.timeStamp - last < SOON_MS && isThere
     last = click.timeStamp
     if (follows) return ++clicks
     first = click
@@ -52,6 +53,10 @@ const listenForFingers = (page: Element): void => {
   listen("pointerdown", (down) => {
     // The first finger after all have left.
     if (down.isPrimary) downs.clear()
+    // What a finger's hold has opened covers its control and ended its press, also once this finger closes it.
+    for (const [finger, { target, clientX, clientY }] of downs) {
+      if (controlAt(document.elementFromPoint(clientX, clientY)) !== controlAt(target)) downs.delete(finger)
+    }
     downs.set(down.pointerId, down)
     isLeftOut = !down.isPrimary
   })
