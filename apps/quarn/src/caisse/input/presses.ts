@@ -20,22 +20,28 @@ const controlAt = (target: EventTarget | null): Element | null =>
 const holds = ({ left, right, top, bottom }: DOMRect, { clientX, clientY }: Place): boolean =>
   clientX >= left && clientX <= right && clientY >= top && clientY <= bottom
 
+const actionAt = ({ clientX, clientY }: Place): string | null | undefined =>
+  controlAt(document.elementFromPoint(clientX, clientY))?.getAttribute("data-act")
+
 /**
- * Tells of each click which one in a row it is: those that soon follow the first, where it met its control or so close
- * that Chromium counts on, too. That control may be gone by then, and another in its place.
+ * Tells of each click which one in a row it is: those that soon follow the first, where it met its control. That control may be
+ * gone by then, and another in its place: then one beside it counts as well, if it is so close that Chromium counts on.
  */
 const clickCounter = (): ((click: MouseEvent) => number) => {
   let first: Place = { clientX: 0, clientY: 0 }
   let met = new DOMRect()
+  let action: string | null | undefined
   let last = Number.NEGATIVE_INFINITY
   let clicks = 0
   return (click) => {
-    const isThere = isNear(click, first, NEAR_PX) && (holds(met, click) || click.detail > 1)
+    const isBeside = () => click.detail > 1 && actionAt(first) !== action
+    const isThere = isNear(click, first, NEAR_PX) && (holds(met, click) || isBeside())
     const follows = click.timeStamp - last < SOON_MS && isThere
     last = click.timeStamp
     if (follows) return ++clicks
     first = click
     met = (controlAt(click.target) ?? (click.target as Element)).getBoundingClientRect()
+    action = controlAt(click.target)?.getAttribute("data-act")
     clicks = 1
     return clicks
   }
