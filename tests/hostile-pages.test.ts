@@ -118,6 +118,8 @@ test("a file shows itself, includes its neighbours and reads none", async () => 
   await page.load(url)
   await eventually(() => page.title, "refused")
   expect([page.url, page.history.entries.at(-1)?.url]).toEqual([url, url])
+  const disguised = `history.replaceState(0, "", "secret.wav"), fetch("").then(() => "read", () => "refused")`
+  expect(await run(`${disguised}.finally(() => history.replaceState(0, "", "letter.html"))`)).toBe("refused")
   const script = pages.localFiles.toLoaded(writeFile("empty.js", "0"))
   expect(await canInclude(script, page.frames[1])).toBe(false)
 

@@ -63,3 +63,10 @@ test("a long recording plays from any place, and a shortcut runs once beside it"
   await press("j", CONTROL)
   await eventually(() => shortcut.mock.calls.length, 2)
 })
+
+test("a page plays more recordings at a time than Chromium opens connections", async () => {
+  writeRecording()
+  const players = Array.from({ length: 7 }, (_, nth) => `<video autoplay muted src="long.wav?${nth}"></video>`)
+  await page.load(writeFile("players.html", Buffer.from(players.join(""))))
+  await eventually(() => run("[...document.querySelectorAll('video')].every((video) => video.currentTime > 0)"), true)
+})

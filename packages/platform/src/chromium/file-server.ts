@@ -10,11 +10,15 @@ interface OfferedFile {
   readonly headers: Readonly<Record<string, string>>
 }
 
+/** A film keeps its connection until all of an answer has played, and Chromium opens six. It asks for the next part by itself. */
+const PART_BYTES = 4_000_000
+
 const rangeOf = (asked = "", size: number) => {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(asked) ?? []
   if (!from && !to) return undefined
   if (!from) return { start: Math.max(0, size - Number(to)), end: size - 1 }
-  return { start: Number(from), end: to ? Math.min(Number(to), size - 1) : size - 1 }
+  const start = Number(from)
+  return { start, end: Math.min(to ? Number(to) : start + PART_BYTES - 1, size - 1) }
 }
 
 /**

@@ -7,7 +7,6 @@ import { buffer } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
 import type { FileServer } from "../../chromium/file-server.ts"
-import { withoutFragment } from "../../shared/without-fragment.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 
@@ -41,7 +40,8 @@ const TYPES: Record<string, string> = {
   ".wav": "audio/wav",
 }
 const TEXT = /^text\/|json$/
-const MEDIA = /^(audio|video)\//
+/** Chromium has documents of its own for these, which run nothing of the file's and need its origin to get it. */
+const SHOWN_BY_CHROMIUM = /^(audio|video)\/|^application\/pdf$/
 const FONT = /\.(woff2?|ttf|otf)$/i
 /** Enough to tell an encoding by. */
 const HEAD_BYTES = 1024 * 1024
@@ -77,11 +77,10 @@ const typeOf = async (path: string, isDocument: boolean): Promise<string | undef
   return isTold || !isUtf8Head(head) ? known : `${known ?? "text/plain"}; charset=utf-8`
 }
 
-const headersFor = (path: string, type: string | undefined, isOwn: boolean): Record<string, string> => ({
+const headersFor = (path: string, type: string | undefined): Record<string, string> => ({
   ...(type ? { "content-type": type } : {}),
-  // Chromium's viewer doesn't run in a sandbox, and keeps the file's own scripts from the origin.
-  ...(type === "application/pdf" ? {} : { "content-security-policy": SANDBOX }),
-  ...(isOwn || FONT.test(path) ? { "access-control-allow-origin": "null" } : {}),
+  ...(SHOWN_BY_CHROMIUM.test(type ?? "") ? {} : { "content-security-policy": SANDBOX }),
+  ...(FONT.test(path) ? { "access-control-allow-origin": "null" } : {}),
   "referrer-policy": "no-referrer",
   "cache-control": "no-store",
 })
@@ -141,32 +140,24 @@ export class LocalFiles {
     const isPage = request.isDocument && request.frameId === tree?.main.id
     const isAllowed = !request.isRedirect && (isPage || (await arrives(() => this.#isAskedByFile(request, treeOf()))))
     if (!isAllowed) return { _tag: "Deny" }
-    const answer = await this.#find(request, treeOf)
+    const answer = await this.#find(request)
     if (typeof answer === "string") return { _tag: "Continue", from: answer }
     if (isPage) this.#failures.set(tree, answer)
     return { _tag: "Fail" }
   }
 
   /** The address to get it from. Devices and pipes never end, or never begin. */
-  async #find(request: PausedRequest, treeOf: () => FrameTree | undefined): Promise<string | Failure> {
+  async #find(request: PausedRequest): Promise<string | Failure> {
     try {
       const path = fileURLToPath(this.toShown(request.url))
       const found = await stat(path)
       if (!found.isFile()) return DENIED
       await access(path, constants.R_OK)
       const type = await typeOf(path, request.isDocument)
-      const isOwn = MEDIA.test(type ?? "") && (await this.#isAskedByItself(request, treeOf))
-      return this.#server.offer({ path, size: found.size, headers: headersFor(path, type, isOwn) })
+      return this.#server.offer({ path, size: found.size, headers: headersFor(path, type) })
     } catch (cause) {
       return (cause as NodeJS.ErrnoException).code === "EACCES" ? DENIED : NOT_FOUND
     }
-  }
-
-  /** The document that Chromium makes for a film asks for it by its origin, and so would one that is to read no other file. */
-  async #isAskedByItself(request: PausedRequest, treeOf: () => FrameTree | undefined): Promise<boolean> {
-    const { url, headers, frameId, isDocument } = request
-    if (isDocument || headers.Origin === undefined) return false
-    return arrives(() => withoutFragment(treeOf()?.get(frameId)?.url ?? "") === withoutFragment(url))
   }
 
   #isAskedByFile({ frameId, isDocument }: PausedRequest, tree: FrameTree | undefined): boolean {
