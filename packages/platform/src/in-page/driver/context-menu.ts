@@ -11,5 +11,14 @@ export const describeMenus = (isUsers = ({ isTrusted }: Event) => isTrusted): vo
     focused = focusedElement()
     send("menu", menuTargetOf(event), "latest")
   })
+  // A finger that rests opens a menu. A drag that began with that would take the next tap from it.
+  let isFinger = false
+  listen(window, "pointerdown", ({ pointerType }: PointerEvent) => {
+    isFinger = pointerType === "touch"
+  })
+  listen(window, "dragstart", (event: DragEvent) => {
+    const isPages = event.target instanceof Element && event.target.closest('[draggable="true"]') !== null
+    if (isFinger && !isPages) event.preventDefault()
+  })
   on("refocus", () => (focused as HTMLElement | null)?.focus({ preventScroll: true }))
 }
