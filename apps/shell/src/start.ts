@@ -1,4 +1,3 @@
-import { accessSync, constants } from "node:fs"
 import { join } from "node:path"
 import { inspect } from "node:util"
 import { type Application, Chromium } from "@ferrune/platform/startup"
@@ -6,6 +5,7 @@ import { MAIN_WINDOW_SIZE } from "./core/window/main-window-size.ts"
 import { INTERFACE_DOCUMENT } from "./engine/chromium/interface-document.ts"
 import { DESKTOP_ENTRY, keepLaunches, makeApplication } from "./engine/desktop/application.ts"
 import { failToStart } from "./process/fatal.ts"
+import { isWritable } from "./process/is-writable.ts"
 import { keepRunLog } from "./process/run-log.ts"
 import { spareHighestCompiler } from "./process/spare-compiler.ts"
 import type { Parts } from "./runtime.ts"
@@ -15,11 +15,7 @@ const keepToItself = () => Object.assign(process.env, { VESK_TELEMETRY: "0", VES
 
 /** After `su` it is another user's, where neither this process nor Chromium can write. */
 const leaveForeignFolder = () => {
-  try {
-    accessSync(process.env.XDG_RUNTIME_DIR ?? "", constants.W_OK)
-  } catch {
-    delete process.env.XDG_RUNTIME_DIR
-  }
+  if (!isWritable(process.env.XDG_RUNTIME_DIR ?? "")) delete process.env.XDG_RUNTIME_DIR
 }
 
 const launch = async (application: Application, loadParts?: () => Promise<Parts>): Promise<void> => {

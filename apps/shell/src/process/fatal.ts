@@ -1,6 +1,7 @@
-import { accessSync, constants, mkdirSync, statfsSync, statSync, writeFileSync } from "node:fs"
+import { mkdirSync, statfsSync, statSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { type Application, showErrorBox } from "@ferrune/platform/startup"
+import { isWritable } from "./is-writable.ts"
 
 const STARTUP_LOG = "startup-error.log"
 
@@ -18,15 +19,6 @@ const hasRoom = (folder: string): boolean => {
     return bavail * bsize >= ROOM_TO_START_BYTES
   } catch {
     return true
-  }
-}
-
-const isWritable = (folder: string): boolean => {
-  try {
-    accessSync(folder, constants.W_OK)
-    return true
-  } catch {
-    return false
   }
 }
 

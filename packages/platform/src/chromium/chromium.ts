@@ -319,8 +319,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
     this.#version = product.slice(product.indexOf("/") + 1)
     if (this.#isStopping) return
     this.#prepared = devtools
-    checkGtk(this.#desktop, this.processId)
     this.emit("started", devtools)
+    checkGtk(this.#desktop, this.processId)
   }
 
   /** Chromium answers only once it has read which apps it has; a window that is asked for sooner is refused. */

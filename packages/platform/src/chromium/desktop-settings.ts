@@ -45,8 +45,8 @@ const read = async ({ client, screen }: Display): Promise<DesktopSettings> => {
   // What is written for all programs counts where the desktop says nothing.
   const resources = (await propertyOf(client, screen[0]?.root ?? 0, RESOURCES)).toString("latin1")
   const written = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1] ?? 96) * 1024
-  const dpi = [settings.get("Gdk/UnscaledDPI"), settings.get("Xft/DPI"), written].find((one) => Number(one) > 0)
-  return new Map([...settings, ["Xft/DPI", dpi ?? written]])
+  const told = [settings.get("Gdk/UnscaledDPI"), settings.get("Xft/DPI")].find((dpi) => Number(dpi) > 0)
+  return new Map([...settings, ["Xft/DPI", told ?? written]])
 }
 
 const ask = async (): Promise<DesktopSettings> => {

@@ -71,7 +71,7 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
   #edge = FRAME
   #state: DisplayState = "normal"
   #isKeptHidden: boolean
-  /** Until then nobody can have maximised it but we. */
+  /** Whatever maximises it before then isn't its user's wish. */
   #isNewUntil = Number.POSITIVE_INFINITY
   /** What still says "minimized" was read before the window was shown. */
   #isAppearing = false

@@ -40,8 +40,9 @@ const clickCounter = (): ((click: MouseEvent) => number) => {
     last = click.timeStamp
     if (follows) return ++clicks
     first = click
-    met = (controlAt(click.target) ?? (click.target as Element)).getBoundingClientRect()
-    action = controlAt(click.target)?.getAttribute("data-act")
+    const control = controlAt(click.target)
+    met = (control ?? (click.target as Element)).getBoundingClientRect()
+    action = control?.getAttribute("data-act")
     clicks = 1
     return clicks
   }
