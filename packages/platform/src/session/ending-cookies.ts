@@ -22,7 +22,7 @@ export class EndingCookies {
   readonly #key: () => Promise<KeyStore>
   #copied: string | undefined
   #last: Promise<unknown> = Promise.resolve()
-  #restored: Promise<void> | undefined
+  #areBack = false
 
   constructor(path: string, key: () => Promise<KeyStore>) {
     this.#path = path
@@ -31,22 +31,21 @@ export class EndingCookies {
 
   /** The partition is in use since Chromium started. */
   get isUsed(): boolean {
-    return this.#restored !== undefined
+    return this.#areBack
   }
 
   /** Puts back what went with the last Chromium. No page of the partition may load before. */
-  restore(session: DevToolsSession): Promise<void> {
-    if (this.#restored) return this.#restored
-    const restored = this.#inTurn(() => this.#putBack(session))
-    this.#restored = restored
-    // The next frame tries it again.
-    restored.catch(() => this.#restored === restored && this.lose())
-    return restored
+  async restore(session: DevToolsSession): Promise<void> {
+    if (this.#areBack) return
+    await this.#inTurn(async () => {
+      if (!this.#areBack) await this.#putBack(session)
+      this.#areBack = true
+    })
   }
 
   /** Chromium has ended. */
   lose(): void {
-    this.#restored = undefined
+    this.#areBack = false
   }
 
   copy(session: DevToolsSession): Promise<void> {
@@ -69,8 +68,20 @@ export class EndingCookies {
     else await this.#putBack(session)
   }
 
-  /** What a site has set since stays. */
   async #putBack(session: DevToolsSession): Promise<void> {
+    try {
+      await this.#setMissing(session)
+    } catch (cause) {
+      // The next frame tries it again.
+      if (session.isClosed) throw cause
+      console.error("Cookies ended with the browser", cause)
+      // Whoever signs in now would be the one of the copy again at the next start.
+      await this.#write([])
+    }
+  }
+
+  /** What a site has set since stays. */
+  async #setMissing(session: DevToolsSession): Promise<void> {
     const reading = session.send("Network.getAllCookies", undefined, UNLOCKING)
     const [copies, { cookies }] = await Promise.all([this.#read(), reading])
     const present = new Set(cookies.map(keyOf))
@@ -87,8 +98,8 @@ export class EndingCookies {
       this.#copied ??= key.unlock(await readFile(this.#path))
       return JSON.parse(this.#copied)
     } catch (cause) {
-      if ((cause as NodeJS.ErrnoException).code !== "ENOENT") console.error("Cookies ended with the browser", cause)
-      return []
+      if ((cause as NodeJS.ErrnoException).code === "ENOENT") return []
+      throw cause
     }
   }
 

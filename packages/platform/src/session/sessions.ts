@@ -35,8 +35,7 @@ export class Sessions {
   readonly #pages: Pages
   readonly #downloads: Downloads
   readonly #sessions = new Map<string, NativeSession>()
-  /** No partition is in use before Chromium runs. */
-  #cookieKey!: Promise<KeyStore>
+  #cookieKey: Promise<KeyStore> | undefined
   /** Downloads that we asked for, by the hidden frame that they start in. */
   readonly #own = new Map<string, OwnDownload>()
 
@@ -49,8 +48,8 @@ export class Sessions {
     const sessionOf = (page: NativePage) => this.from(page.partition)
     this.questions = new PageQuestions(pages, windows.chromium, sessionOf, openWithSystem, ownQuestions)
     windows.chromium.whenStarted((devtools) => {
-      this.#cookieKey = openCookieKey(devtools.browser)
-      this.#cookieKey.catch(() => {})
+      this.#cookieKey = undefined
+      this.#openCookieKey().catch(() => {})
       void windows.whenFirstDrawn().then(() => grantFreePermissions(devtools.browser))
       Promise.all([this.#downloads.watch(devtools), this.certificates.watch(devtools)]).catch((cause: unknown) =>
         console.error("Sessions could not be prepared", cause),
@@ -78,10 +77,20 @@ export class Sessions {
       },
       (frame, request) => this.#whenDownloading(session, frame, request),
       (areCleared) => chromium.leaveDevices(areCleared),
-      isKept(partition) ? new EndingCookies(copy, () => this.#cookieKey) : undefined,
+      isKept(partition) ? new EndingCookies(copy, () => this.#openCookieKey()) : undefined,
     )
     this.#sessions.set(partition, session)
     return session
+  }
+
+  /** Opened once for each Chromium, and again where that failed. */
+  #openCookieKey(): Promise<KeyStore> {
+    const key = this.#cookieKey ?? openCookieKey(this.#windows.chromium.devtools.browser)
+    this.#cookieKey = key
+    key.catch(() => {
+      if (this.#cookieKey === key) this.#cookieKey = undefined
+    })
+    return key
   }
 
   /** What an in-memory partition held is gone afterwards. */
