@@ -4,7 +4,8 @@ import type { Answered, Client, Display, Property } from "x11"
 /** What the desktop tells its programs, such as "Gtk/FontName". */
 export type DesktopSettings = ReadonlyMap<string, string | number>
 
-const ANSWERS_WITHIN_MS = 1_000
+/** GNOME starts its X server only when a program asks for it. Chromium would wait for that as well. */
+const ANSWERS_WITHIN_MS = 10_000
 const MAX_LENGTH = 1_000_000
 const INTEGER = 0
 const TEXT = 1
