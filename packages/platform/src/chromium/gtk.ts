@@ -35,6 +35,21 @@ export const writeGtkSettings = (from: string, to: string, desktop: DesktopSetti
   }
 }
 
+/** What GTK 4 has itself. On X11 GTK 3 crashes with "wayland". */
+const OWN_INPUT = /^(gtk-im-context-|wayland)/
+
+/**
+ * With GTK 4 an input method answers so late that letters typed fast change places, and its list of words lies far below them.
+ * Of several names the first counts.
+ */
+const hasInputMethod = (desktop: DesktopSettings): boolean => {
+  const named = `${process.env.GTK_IM_MODULE ?? ""}:${desktop.get("Gtk/IMModule") ?? ""}`
+  const first = named.split(":").find((name) => name !== "")
+  return first !== undefined && !OWN_INPUT.test(first)
+}
+
+const wantsGtk4 = (desktop: DesktopSettings): boolean => desktop.has(LAYOUT) && !hasInputMethod(desktop)
+
 /**
  * A desktop that names the buttons itself outranks that file. GTK 4 can be told not to listen to the desktop, and then has to
  * be handed on how large everything is.
@@ -42,7 +57,7 @@ export const writeGtkSettings = (from: string, to: string, desktop: DesktopSetti
 export const withoutDesktop = (
   desktop: DesktopSettings,
 ): { readonly flags: ReadonlyArray<string>; readonly environment: NodeJS.ProcessEnv } => {
-  if (!desktop.has(LAYOUT)) return { flags: [], environment: {} }
+  if (!wantsGtk4(desktop)) return { flags: [], environment: {} }
   const scale = Number(process.env.GDK_SCALE || desktop.get("Gdk/WindowScalingFactor") || 1)
   const text = Number(desktop.get("Xft/DPI")) / USUAL_DPI
   return {
@@ -58,7 +73,7 @@ export const withoutDesktop = (
 
 /** Chromium takes GTK 3 where there is no other. */
 export const checkGtk = (desktop: DesktopSettings, processId = 0): void => {
-  if (!desktop.has(LAYOUT) || !readProcess(processId, "maps").includes("/libgtk-3.")) return
+  if (!wantsGtk4(desktop) || !readProcess(processId, "maps").includes("/libgtk-3.")) return
   console.warn(
     "Without GTK 4 the desktop's window buttons lie over the browser's own. On Debian and Ubuntu “sudo apt install libgtk-4-1” brings it.",
   )
