@@ -1,6 +1,9 @@
-import { mkdirSync, readdirSync, writeFileSync } from "node:fs"
+import { spawn } from "node:child_process"
+import { once } from "node:events"
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { homedir } from "node:os"
 import { join } from "node:path"
+import { setTimeout as wait } from "node:timers/promises"
 import { expect, it, onTestFinished, vi } from "vitest"
 import { missingTools, openScreen } from "../bench/keys/screen.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
@@ -116,6 +119,49 @@ it.runIf(missingTools().length === 0)("loses no letter that is the first thing t
   await screen.xdotool("key", "a")
   await untilTyped("a")
 })
+
+/** A desktop whose wallet answers nobody until its user does. */
+const lockWallet = async (folder: string) => {
+  const [services, wallet] = [join(folder, "dbus-1", "services"), join(folder, "wallet")]
+  mkdirSync(services, { recursive: true })
+  writeFileSync(wallet, `#!/bin/sh\necho $$ > "$0.new"; mv "$0.new" "$0.pid"; exec sleep 600\n`, { mode: 0o700 })
+  writeFileSync(
+    join(services, "org.kde.kwalletd5.service"),
+    `[D-BUS Service]\nName=org.kde.kwalletd5\nExec="${wallet}"\n`,
+  )
+  const bus = spawn("dbus-daemon", ["--session", "--nofork", "--print-address"], {
+    stdio: ["ignore", "pipe", "ignore"],
+    env: { ...process.env, XDG_DATA_HOME: folder, XDG_DATA_DIRS: folder },
+  })
+  onTestFinished(() => void bus.kill())
+  const [address] = await once(bus.stdout, "data")
+  return {
+    env: { DBUS_SESSION_BUS_ADDRESS: String(address).trim(), XDG_CURRENT_DESKTOP: "KDE", KDE_SESSION_VERSION: "5" },
+    untilAsked: () => vi.waitUntil(() => existsSync(`${wallet}.pid`), PATIENCE),
+    refuse: () => process.kill(Number(readFileSync(`${wallet}.pid`, "utf8"))),
+  }
+}
+
+it.runIf(missingTools("dbus-daemon").length === 0)(
+  "puts no window over the question for the wallet's password",
+  async () => {
+    const screen = await openScreen()
+    onTestFinished(screen.close)
+    const { folder, link } = await newcomer()
+    writeFileSync(join(folder, "intro.json"), '{"played":true}')
+    const wallet = await lockWallet(folder)
+    const windows = () => screen.xdotool("search", "--onlyvisible", "--name", "Ferrune").catch(() => "")
+    const starting = DrivenBrowser.startIn({ ...screen.env, ...wallet.env }, folder, link)
+    await wallet.untilAsked()
+    await wait(2_000)
+    const early = await windows()
+    wallet.refuse()
+    browser = await starting
+    expect(early).toBe("")
+    await browser.until("the page", ({ razaziVavs }) => razaziVavs[0]?.title === "Page linked")
+    expect(await windows()).not.toBe("")
+  },
+)
 
 it("asks sites for the languages of the system", async () => {
   const { folder, link } = await newcomer()

@@ -4,7 +4,8 @@ import { promisify } from "node:util"
 
 const TOOLS = ["Xvfb", "openbox", "xdotool"]
 
-export const missingTools = (): ReadonlyArray<string> => TOOLS.filter((tool) => spawnSync("which", [tool]).status !== 0)
+export const missingTools = (...others: ReadonlyArray<string>): ReadonlyArray<string> =>
+  [...TOOLS, ...others].filter((tool) => spawnSync("which", [tool]).status !== 0)
 
 /** Ends the measurement where there is no way to press keys of the system. */
 export const needTools = (): void => {

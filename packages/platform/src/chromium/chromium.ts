@@ -61,6 +61,8 @@ interface ChromiumEvents {
 const STOPS_WITHIN_MS = 5_000
 /** A cold start on a busy machine takes long, and so does installing the interface's app. */
 const STARTING = { timeout: 60_000 }
+/** The windows come then, though the user hasn't unlocked the system's key store. */
+const UNLOCKING = { timeout: 10_000 }
 const ENDS_AT_ONCE_MS = 1_000
 /** How long each start after a crash waits. A Chromium that ran a while earns all of them again. */
 const RESTART_DELAYS_MS = [0, 500, 2_000, 5_000]
@@ -293,6 +295,11 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   async #prepare(firstWindow?: Size): Promise<void> {
     const { devtools } = this.#current
+    // Chromium reads cookies once the system's key store is open. Some desktops put a window that comes sooner over the question
+    // for its password.
+    const unlocked = devtools.browser.send("Storage.getCookies", {}, UNLOCKING).catch((cause: unknown) => {
+      if (devtools.browser.isClosed) throw cause
+    })
     // It holds at once, but is answered only after the first window is made: that time is the application's to get ready.
     devtools.browser
       .send("Browser.grantPermissions", { origin: this.origin, permissions: [...GRANTS] }, STARTING)
@@ -307,7 +314,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
       STARTING,
     )
     const version = devtools.browser.send("Browser.getVersion", undefined, STARTING)
-    const installed = this.#install()
+    const installed = Promise.all([this.#install(), unlocked])
     this.#firstWindow =
       firstWindow &&
       Promise.all([centered(devtools.browser, firstWindow, STARTING), installed]).then(async ([bounds]) => ({
