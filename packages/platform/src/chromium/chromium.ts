@@ -5,6 +5,7 @@ import type { Bounds, Size } from "@ferrune/engine"
 import { type DevTools, DevToolsError } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { GRANTS } from "../shared/manifest.ts"
+import { unlessGone } from "../unless-gone.ts"
 import { type Certificate, createCertificate } from "./certificate.ts"
 import { type DesktopSettings, readDesktopSettings } from "./desktop-settings.ts"
 import { FileServer } from "./file-server.ts"
@@ -16,6 +17,7 @@ import { type Identity, readIdentity } from "./identity.ts"
 import { InterfaceServer, sourceOf } from "./interface-server.ts"
 import { shareNativeHosts } from "./native-hosts.ts"
 import { forgetDevices, keepNotesInMemory } from "./notes.ts"
+import { UNLOCKING } from "./own-cookies.ts"
 import { writePreferences } from "./preferences.ts"
 import { type ChromiumProcess, spawnChromium } from "./process.ts"
 import { tendReserve } from "./reserve.ts"
@@ -61,12 +63,15 @@ interface ChromiumEvents {
 const STOPS_WITHIN_MS = 5_000
 /** A cold start on a busy machine takes long, and so does installing the interface's app. */
 const STARTING = { timeout: 60_000 }
-/** The windows come then, though the user hasn't unlocked the system's key store. */
-const UNLOCKING = { timeout: 10_000 }
+/** The windows come then, though the user hasn't unlocked the wallet. */
+const UNLOCKS_WITHIN_MS = 10_000
 const ENDS_AT_ONCE_MS = 1_000
 /** How long each start after a crash waits. A Chromium that ran a while earns all of them again. */
 const RESTART_DELAYS_MS = [0, 500, 2_000, 5_000]
 const RAN_A_WHILE_MS = 30_000
+
+/** On other desktops the question for the key store's password comes up in front of the browser by itself. */
+const isOnPlasma = (): boolean => /\bKDE\b/.test(process.env.XDG_CURRENT_DESKTOP ?? "")
 
 /** The running Chromium. It outlives any one process of it. */
 export class Chromium extends Emitter<ChromiumEvents> {
@@ -76,6 +81,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
   readonly #server: InterfaceServer
   readonly ground: Ground
   readonly files: FileServer
+  /** On Plasma it settles when Chromium can read its cookies, or has ended: a window would hide the question for the wallet's password. */
+  whenUnlocked: Promise<unknown> = Promise.resolve()
   #keepsDevices = true
   readonly #certificate: Certificate
   readonly #identity: Identity
@@ -295,11 +302,8 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   async #prepare(firstWindow?: Size): Promise<void> {
     const { devtools } = this.#current
-    // Chromium reads cookies once the system's key store is open. Some desktops put a window that comes sooner over the question
-    // for its password.
-    const unlocked = devtools.browser.send("Storage.getCookies", {}, UNLOCKING).catch((cause: unknown) => {
-      if (devtools.browser.isClosed) throw cause
-    })
+    if (isOnPlasma()) this.whenUnlocked = unlessGone(devtools.browser.send("Storage.getCookies", {}, UNLOCKING))
+    const unlocked = Promise.race([this.whenUnlocked, wait(UNLOCKS_WITHIN_MS, undefined, { ref: false })])
     // It holds at once, but is answered only after the first window is made: that time is the application's to get ready.
     devtools.browser
       .send("Browser.grantPermissions", { origin: this.origin, permissions: [...GRANTS] }, STARTING)

@@ -211,7 +211,8 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.isArriving = this.isVisible && !this.hasFocus
     if (frame) setTimeout(() => this.#arrive(), ARRIVES_WITHIN_MS).unref()
     this.#awaitsKeyboard = this.isVisible && frame === undefined
-    if (this.isVisible && frame) void this.#windows.takeKeys().then(() => frame.focus())
+    const mayCome = [this.#windows.takeKeys(), this.#windows.chromium.whenUnlocked]
+    if (this.isVisible && frame) void Promise.all(mayCome).then(() => frame.focus())
   }
 
   /** Has the window draw, also out of sight, until the answer is called. */
