@@ -370,10 +370,13 @@ test("a page that may use the microphone finds no way to the camera", async () =
 /** What the site's document and its three kinds of worker read at their start and now, and whether they can notify. */
 const notifyEverywhere = (page: NativePage) => run(page, "everywhere(true)")
 
-test("a site notifies from documents and workers where it is allowed, and nowhere else", async () => {
+test("a site notifies from documents and workers where it is allowed, and nowhere else, though one of its pages crashed", async () => {
   const allowed = sessions.from(partition)
   allow(partition, "notifications")
   allowed.handlers = { ...allowed.handlers, notifyingOrigins: () => [server.origin] }
+  const { session } = (await openPage(partition)).frame!
+  void session.send("Page.crash").catch(() => {})
+  await vi.waitUntil(() => session.isCrashed, PATIENCE)
   const page = await openPage(partition, "/notifying")
   expect(await notifyEverywhere(page)).toEqual(Array(4).fill("granted granted granted shown"))
 

@@ -150,7 +150,10 @@ export class NotificationGrants {
     const { partition } = page
     const session = this.#sessionOf(page)
     const speaks = (other: NativePage) =>
-      other.partition === partition && originOf(other.url) === origin && this.#holds(other, origin)
+      other.partition === partition &&
+      originOf(other.url) === origin &&
+      other.frame?.session.isCrashed === false &&
+      this.#holds(other, origin)
     let told: Promise<unknown> = Promise.resolve()
     return {
       partition,
