@@ -194,6 +194,24 @@ test("a maximised window goes to full screen and back, and leaves later ones alo
   for (const each of [window, later]) each.close()
 })
 
+test("a new window gets its size after it was a dot, though its document is slow to act on that", async () => {
+  const window = windows.createWindow({ ...SIZE, minimumWidth: 420, minimumHeight: 320, appearsEmpty: true })
+  await new Promise((opened) => window.on("opened", opened))
+  await inWindow(window, "{ const resize = resizeTo; resizeTo = (...size) => setTimeout(resize, 200, ...size) }")
+  const content = () => inWindow(window, "[innerWidth, innerHeight]")
+  const resize = (width: number, height: number) =>
+    chromium.devtools.browser.send("Browser.setWindowBounds", {
+      windowId: window.chromiumId!,
+      bounds: { width: width + 8, height: height + 8 },
+    })
+  await resize(1, 1)
+  await soon(async () => expect(await content()).toEqual([1, 1]))
+  await resize(SIZE.width, SIZE.height)
+  await wait(400)
+  expect(await content()).toEqual([SIZE.width, SIZE.height])
+  window.close()
+})
+
 test("views lie in the order that they are given", async () => {
   const { window, ui } = await openWindow()
   window.show()

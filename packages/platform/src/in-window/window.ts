@@ -9,6 +9,8 @@ const MAX_FRAME = 8
 const ZOOMED_BY = 4 * MAX_FRAME
 /** Nothing tells that a window moved, or that its colours changed. */
 const CHECK_MS = 1_000
+/** Until then the main process may take the window from a maximum back to the dot that it began as, and on to its size. */
+const PLACED_WITHIN_MS = 2_000
 
 const queries = STATES.map((state) => [state, matchMedia(`(display-state: ${state})`)] as const)
 let minimum = { width: 0, height: 0 }
@@ -112,7 +114,10 @@ export const functions = register({
   "window.checkFocus": checkFocus,
   "window.isLeaving": () => performance.now() < askedAt + ASKED_WITHIN_MS,
   "window.open": ({ title, ...limits }: { width: number; height: number; title?: string }) => {
-    minimum = limits
+    setTimeout(() => {
+      minimum = limits
+      keepMinimum()
+    }, PLACED_WITHIN_MS)
     if (title !== undefined) document.title = title
     // The main process heard nothing of what was told before now.
     last = ""
