@@ -122,6 +122,7 @@ test("a file shows itself, includes its neighbours and reads none", async () => 
   expect(await run(`${disguised}.finally(() => history.replaceState(0, "", "letter.html"))`)).toBe("refused")
   const script = pages.localFiles.toLoaded(writeFile("empty.js", "0"))
   expect(await canInclude(script, page.frames[1])).toBe(false)
+  expect(await canInclude(pages.localFiles.toLoaded(writeFile("secret.json", '{"secret":0}')))).toBe(false)
 
   await run(`location.href = "${at("/there")}"`)
   await eventually(() => page.title, "/there")

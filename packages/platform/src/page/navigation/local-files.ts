@@ -1,7 +1,7 @@
 import { isUtf8 } from "node:buffer"
 import { randomUUID } from "node:crypto"
 import { constants, createReadStream } from "node:fs"
-import { access, stat } from "node:fs/promises"
+import { access, readFile, stat } from "node:fs/promises"
 import { extname } from "node:path"
 import { buffer } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
@@ -42,6 +42,10 @@ const TYPES: Record<string, string> = {
 const TEXT = /^text\/|json$/
 /** Chromium has documents of its own for these, which run nothing of the file's and need its origin to get it. */
 const SHOWN_BY_CHROMIUM = /^(audio|video)\/|^application\/pdf$/
+/** What any page may include. The rest Chromium keeps from a page's process, but not when it comes through the pipe. */
+const INCLUDED = /\.(avif|bmp|css|gif|ico|jpe?g|m?js|png|svg|webp)$/i
+/** Up to here the pipe is faster than a request to the server. */
+const PIPED_BYTES = 32 * 1024
 const FONT = /\.(woff2?|ttf|otf)$/i
 /** Enough to tell an encoding by. */
 const HEAD_BYTES = 1024 * 1024
@@ -141,20 +145,23 @@ export class LocalFiles {
     const isAllowed = !request.isRedirect && (isPage || (await arrives(() => this.#isAskedByFile(request, treeOf()))))
     if (!isAllowed) return { _tag: "Deny" }
     const answer = await this.#find(request)
-    if (typeof answer === "string") return { _tag: "Continue", from: answer }
+    if ("_tag" in answer) return answer
     if (isPage) this.#failures.set(tree, answer)
     return { _tag: "Fail" }
   }
 
-  /** The address to get it from. Devices and pipes never end, or never begin. */
-  async #find(request: PausedRequest): Promise<string | Failure> {
+  /** Devices and pipes never end, or never begin. */
+  async #find(request: PausedRequest): Promise<RequestAnswer | Failure> {
     try {
       const path = fileURLToPath(this.toShown(request.url))
       const found = await stat(path)
       if (!found.isFile()) return DENIED
       await access(path, constants.R_OK)
       const type = await typeOf(path, request.isDocument)
-      return this.#server.offer({ path, size: found.size, headers: headersFor(path, type) })
+      const headers = headersFor(path, type)
+      if (!request.isDocument && INCLUDED.test(path) && found.size <= PIPED_BYTES)
+        return { _tag: "Fulfill", status: 200, headers, body: await readFile(path) }
+      return { _tag: "Continue", from: this.#server.offer({ path, size: found.size, headers }) }
     } catch (cause) {
       return (cause as NodeJS.ErrnoException).code === "EACCES" ? DENIED : NOT_FOUND
     }
