@@ -54,11 +54,11 @@ const forgetSites = ({ partition, profile }: Preferences, origin: string): void 
     for (const place of Object.keys(places)) if (!place.startsWith(origin)) delete places[place]
 }
 
-/** On Linux Chromium asks sites only for languages that its package has texts in. Whoever has chosen some keeps them. */
+/** On Linux Chromium asks sites only for languages that its package has texts in. It has its own where the system names none. */
 const askForOwnLanguages = (preferences: Preferences): void => {
-  if (process.platform !== "linux" || preferences.intl?.accept_languages !== undefined) return
+  if (process.platform !== "linux") return
   const languages = languagesOf(process.env)
-  if (languages) preferences.intl = { accept_languages: languages, selected_languages: languages }
+  preferences.intl = { ...preferences.intl, accept_languages: languages, selected_languages: languages }
 }
 
 /** What Chromium must be told before it starts, without the sites that it noted. */
