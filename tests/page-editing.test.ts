@@ -9,6 +9,7 @@ import {
   focus,
   folder,
   hover,
+  mouse,
   page,
   pages,
   press,
@@ -86,6 +87,24 @@ test("a drag carries the file that was offered to it, unread by the page", async
   for (const x of [30, 60]) await mouse("mouseMoved", x)
   await eventually(() => inOurWorld("added"), [["report.txt", 6]])
   expect(await run("typeof seen")).toBe("undefined")
+})
+
+const CARD = `<div draggable="true">A card</div>`
+
+test.each([
+  ["no link", `<a href="/there">A link</a>`, false],
+  ["what a page made draggable in a web component", `<template shadowrootmode="open">${CARD}</template>`, true],
+  ["that in a closed one", `<template shadowrootmode="closed">${CARD}</template>`, true],
+  ["a link that a page made draggable", `<a href="/there" draggable="true">A link</a>`, true],
+])("a finger drags %s", async (_, item, isDragged) => {
+  const note = "ondragstart = ({ defaultPrevented }) => { dragged = !defaultPrevented }"
+  await page.load(withBody(`<div>${item}</div><script>${note}</script>`))
+  await hover()
+  await mouse("mousePressed", { button: "left", buttons: 1, clickCount: 1 })
+  // Only a real finger's long press begins a drag.
+  await run(`dispatchEvent(new PointerEvent("pointerdown", { pointerType: "touch" }))`)
+  for (const x of [30, 60]) await mouse("mouseMoved", { x, button: "left", buttons: 1 })
+  await eventually(() => run("globalThis.dragged"), isDragged)
 })
 
 test("the picture under a menu is copied in its own size", async () => {

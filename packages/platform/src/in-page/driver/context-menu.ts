@@ -17,7 +17,10 @@ export const describeMenus = (isUsers = ({ isTrusted }: Event) => isTrusted): vo
     isFinger = pointerType === "touch"
   })
   listen(window, "dragstart", (event: DragEvent) => {
-    const isPages = event.target instanceof Element && event.target.closest('[draggable="true"]') !== null
+    // Only links, pictures and text carry something already. What a closed shadow tree holds is told by nothing else.
+    const isPages =
+      event.dataTransfer?.types.length === 0 ||
+      event.composedPath().some((node) => node instanceof Element && node.matches('[draggable="true"]'))
     if (isFinger && !isPages) event.preventDefault()
   })
   on("refocus", () => (focused as HTMLElement | null)?.focus({ preventScroll: true }))
