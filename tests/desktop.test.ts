@@ -154,13 +154,18 @@ test("a menu works by keyboard alone, and edits the text that had the keyboard",
   await soon(async () => expect(await fieldText()).toBe("pasted"))
 })
 
+const CORNER = { x: 300, y: 300 }
+
 test.each([
-  ["on an item", { x: 400, y: 320 }, 1],
-  ["just above the menu", { x: 400, y: 295 }, undefined],
-  ["where its long press opened the menu", { x: 306, y: 308 }, undefined],
-])("a finger that taps %s chooses what it meant", async (_, point, choice) => {
+  ["on an item", undefined, { x: 400, y: 320 }, 1],
+  ["just above the menu", undefined, { x: 400, y: 295 }, undefined],
+  ["where its long press opened the menu", undefined, { x: 306, y: 308 }, undefined],
+  ["on the corner of a button's menu", CORNER, { x: 306, y: 308 }, 1],
+])("a finger that taps %s chooses what it meant", async (_, at, point, choice) => {
   const rows = [{ type: "item", id: 1, label: "Reload", isEnabled: true }] as const
-  const chosen = openMenu(window, { rows, at: { x: 300, y: 300 } })
+  for (const type of ["mousePressed", "mouseReleased"] as const)
+    await host.session.send("Input.dispatchMouseEvent", { type, ...CORNER, button: "right", clickCount: 1 })
+  const chosen = openMenu(window, { rows, at })
   await soon(async () => expect(await named("menuitem")).toEqual(["Reload"]))
   await host.session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [point] })
   await host.session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] })

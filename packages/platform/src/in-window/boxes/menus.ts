@@ -64,11 +64,15 @@ const itemFrom = (focused: Element, key: string): HTMLElement | null | undefined
 const SAME_PLACE_PX = 16
 
 /** Judged by the place: a finger's target is the nearest thing to press, which may lie beside it. */
-const isBeside = (dialog: HTMLDialogElement, at: Point, { pointerType, clientX, clientY }: PointerEvent): boolean =>
-  (pointerType === "touch" && Math.hypot(clientX - at.x, clientY - at.y) < SAME_PLACE_PX) ||
+const isBeside = (
+  dialog: HTMLDialogElement,
+  held: Point | undefined,
+  { pointerType, clientX, clientY }: PointerEvent,
+): boolean =>
+  (held && pointerType === "touch" && Math.hypot(clientX - held.x, clientY - held.y) < SAME_PLACE_PX) ||
   (dialog.getRootNode() as ShadowRoot).elementFromPoint(clientX, clientY) === dialog
 
-const followInput = (dialog: HTMLDialogElement, at: Point): void => {
+const followInput = (dialog: HTMLDialogElement, held: Point | undefined): void => {
   dialog.addEventListener("keydown", (event) => {
     dialog.classList.add("by-keys")
     if (event.key === "Tab") event.preventDefault()
@@ -79,7 +83,7 @@ const followInput = (dialog: HTMLDialogElement, at: Point): void => {
     ;(target as Element).closest<HTMLElement>(".item, .menu")?.focus()
   })
   dialog.addEventListener("pointerdown", (event) => {
-    if (isBeside(dialog, at, event)) dialog.close()
+    if (isBeside(dialog, held, event)) dialog.close()
   })
   // Otherwise its tap would go to what lies beneath.
   dialog.addEventListener("touchstart", (event) => {
@@ -97,14 +101,17 @@ const KEYBOARD_IS_BACK_WITHIN_MS = 500
 let open: HTMLDialogElement | undefined
 
 /** Resolves to the id of the chosen item, or to null when the menu was dismissed. */
-const openMenu = ({ rows, at = pointedAt() }: MenuContent): Promise<number | null> => {
+const openMenu = ({ rows, at }: MenuContent): Promise<number | null> => {
   open?.close()
   const dialog = createModal("menus")
+  // A button's menu is told its place, and no finger was held there.
+  const held = at ? undefined : pointedAt()
+  const { x, y } = at ?? pointedAt()
   const corner = element("i", {})
-  Object.assign(corner.style, { left: `${at.x}px`, top: `${at.y}px` })
+  Object.assign(corner.style, { left: `${x}px`, top: `${y}px` })
   const menu = drawMenu(rows)
   dialog.append(corner, menu)
-  followInput(dialog, at)
+  followInput(dialog, held)
   dialog.showModal()
   menu.focus()
   open = dialog

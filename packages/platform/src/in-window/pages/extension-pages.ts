@@ -5,6 +5,7 @@ import { focusView, hasModal, viewGivenKeyboard } from "../boxes/modal.ts"
 import { isBuried } from "../covering.ts"
 import { pageTurnedTo } from "../keyboard/guests.ts"
 import { turnedTo } from "../keyboard/turned.ts"
+import { pointIn } from "../pointer.ts"
 import { emit, register } from "../registry.ts"
 import { endIfFlooding } from "./message-brake.ts"
 import { frameOf } from "./shown-frames.ts"
@@ -223,6 +224,7 @@ const openMenu = ({ page: name, ...target }: GuestMenu): void => {
   for (const [frame, { page }] of covers) if (page.name === name) emit("pages.menu", { frame })
   if (popup?.page.name !== name) return
   const { left, top } = popup.page.getBoundingClientRect()
+  pointIn(popup.page, target)
   emit("extensions.popupMenu", { id: popup.id, target: { ...target, x: left + target.x, y: top + target.y } })
 }
 

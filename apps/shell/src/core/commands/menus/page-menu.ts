@@ -74,7 +74,7 @@ export const makePageMenu = (browser: Cores) => {
     /** For the small page at an extension's button. */
     popupMenu: (owner: ProfileRecord, extension: string, request: ContextMenuRequest) => {
       const items = inGroups(extensionLinkItems(owner, extension, request.linkUrl), editingItems(request))
-      if (items.length > 0) browser.desktop.popup(items, browser.window.host, request.x, request.y)
+      if (items.length > 0) browser.desktop.popup(items, browser.window.host)
     },
   }
 }
