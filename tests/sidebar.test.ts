@@ -127,14 +127,20 @@ test("a click shows a tab's page, and dropping tabs pins them and makes a folder
   expect(named.tabs.filter((tab) => tab.folder === folders[0]?.id).map(({ id }) => id)).toEqual([one, two])
 })
 
-test("a finger that brings up a tab's × with its tap chooses the tab, and doesn't close it", async () => {
+test("a finger that brings up a tab's × with its tap chooses the tab, and doesn't close it with a second one", async () => {
   const [one, three] = [await tabOf("one"), await tabOf("three")]
   await browser.send({ _tag: "SelectTab", id: one })
   await browser.until("another tab", ({ activeTabId }) => activeTabId === one)
   await untilStill(`[data-select-tab="${three}"]`)
-  const touchPoints = [await middleOf(`[data-tab="${three}"] > .close`)]
-  await input("Input.dispatchTouchEvent", { type: "touchStart", touchPoints })
-  await input("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] })
+  const point = await middleOf(`[data-tab="${three}"] > .close`)
+  const touchPoints = [point]
+  // As systems do for a finger.
+  await input("Input.dispatchMouseEvent", { type: "mouseMoved", ...point })
+  for (const pause of [200, 500]) {
+    await input("Input.dispatchTouchEvent", { type: "touchStart", touchPoints })
+    await input("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] })
+    await wait(pause)
+  }
   await browser.until("the tapped tab", ({ activeTabId }) => activeTabId === three)
 })
 
