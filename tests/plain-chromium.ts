@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import type { Readable, Writable } from "node:stream"
-import { findChromium } from "../packages/platform/src/chromium/find.ts"
+import { findChromium } from "../packages/platform/src/chromium/starting/find.ts"
 import { DevTools, PIPE_FLAG } from "../packages/platform/src/devtools.ts"
 
 /** The installed Chromium as it comes, with a user of its own. */

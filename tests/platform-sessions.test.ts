@@ -21,7 +21,7 @@ import {
   Windows,
 } from "@ferrune/platform"
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
-import { createCertificate } from "../packages/platform/src/chromium/certificate.ts"
+import { createCertificate } from "../packages/platform/src/chromium/serving/certificate.ts"
 import { HiddenFrame } from "../packages/platform/src/session/hidden-frame.ts"
 import { type MisbehavingServer, startServer } from "./misbehaving-server.ts"
 import { PATIENCE } from "./patience.ts"

@@ -18,7 +18,7 @@ import {
 } from "@ferrune/platform"
 import sharp from "sharp"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
-import { createCertificate } from "../packages/platform/src/chromium/certificate.ts"
+import { createCertificate } from "../packages/platform/src/chromium/serving/certificate.ts"
 import { PATIENCE } from "./patience.ts"
 
 const SIZE = { width: 800, height: 600 }

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process"
 import { once } from "node:events"
 import type { Readable, Writable } from "node:stream"
-import { findChromium } from "../../packages/platform/src/chromium/find.ts"
+import { findChromium } from "../../packages/platform/src/chromium/starting/find.ts"
 import { DevTools, type DevToolsSession, PIPE_FLAG } from "../../packages/platform/src/devtools.ts"
 import { type Contender, FIRST_DRAWING, KEY_EVENTS } from "./contender.ts"
 

@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import type { DownloadRequest } from "@ferrune/engine"
-import { forgetDigests } from "../chromium/notes.ts"
 import { openCookieKey } from "../chromium/own-cookies.ts"
+import { forgetDigests } from "../chromium/starting/notes.ts"
 import type { KeyStore } from "../desktop/key-store.ts"
 import { openWithSystem } from "../desktop/opener.ts"
 import type { HostDocument } from "../host/host-document.ts"

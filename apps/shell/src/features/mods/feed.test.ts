@@ -4,7 +4,7 @@ import { createServer } from "node:https"
 import type { AddressInfo } from "node:net"
 import { Effect } from "effect"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { createCertificate } from "../../../../../packages/platform/src/chromium/certificate.ts"
+import { createCertificate } from "../../../../../packages/platform/src/chromium/serving/certificate.ts"
 import { type FeedRoad, readFeed } from "./feed.ts"
 import { isPublicAddress } from "./public-address.ts"
 

@@ -6,7 +6,7 @@ import { extname } from "node:path"
 import { buffer } from "node:stream/consumers"
 import { setTimeout } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
-import type { FileServer } from "../../chromium/file-server.ts"
+import type { FileServer } from "../../chromium/serving/file-server.ts"
 import type { FrameTree, PageFrame } from "../frames/frame-tree.ts"
 import type { PausedRequest, RequestAnswer } from "./interception.ts"
 

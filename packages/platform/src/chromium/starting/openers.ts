@@ -1,6 +1,6 @@
 import { mkdirSync } from "node:fs"
 import { delimiter, join } from "node:path"
-import { keepFile } from "./keep-file.ts"
+import { keepFile } from "../keep-file.ts"
 
 /** Chromium hands some addresses of pages to other applications without a question; we open what the user allowed. */
 const OPENERS = ["xdg-open", "xdg-email"]

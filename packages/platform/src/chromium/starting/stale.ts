@@ -2,9 +2,9 @@ import { readlinkSync, rmSync } from "node:fs"
 import { hostname } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import { readProcess } from "../processes.ts"
-import { removeSocketFolder } from "../socket-folder.ts"
-import { signalProcess } from "./signal-process.ts"
+import { readProcess } from "../../processes.ts"
+import { removeSocketFolder } from "../../socket-folder.ts"
+import { signalProcess } from "../signal-process.ts"
 
 const ENDS_WITHIN_MS = 3_000
 const CHECK_MS = 20

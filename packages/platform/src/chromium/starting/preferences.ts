@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { TAKEN_KEY_SETTINGS } from "../keyboard/hear-taken-keys.ts"
-import { keepFile } from "./keep-file.ts"
+import { TAKEN_KEY_SETTINGS } from "../../keyboard/hear-taken-keys.ts"
+import { keepFile } from "../keep-file.ts"
 import { languagesOf } from "./languages.ts"
 
 type Settings = { readonly [name: string]: Settings | string | number | boolean }

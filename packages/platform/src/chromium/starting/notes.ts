@@ -10,7 +10,7 @@ import {
   symlinkSync,
 } from "node:fs"
 import { dirname, join } from "node:path"
-import { isRunning } from "../processes.ts"
+import { isRunning } from "../../processes.ts"
 
 /** Sites know cameras and microphones again by what is in there. */
 const DEVICES = "MediaDeviceSalts"

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync } from "node:fs"
 import { dirname, join } from "node:path"
 import type { Protocol } from "devtools-protocol"
-import type { DevToolsSession } from "../devtools.ts"
-import { keepFile } from "./keep-file.ts"
+import type { DevToolsSession } from "../../devtools.ts"
+import { keepFile } from "../keep-file.ts"
 import { userFolders } from "./user-folders.ts"
 
 /** Widevine plays protected content. It comes beside Chromium's program, or Chromium fetches it into its user's folder. */

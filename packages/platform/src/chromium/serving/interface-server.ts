@@ -3,9 +3,9 @@ import type { Http2SecureServer, IncomingHttpHeaders, OutgoingHttpHeaders, Serve
 import { type AddressInfo, createServer, type Server } from "node:net"
 import { extname, join, normalize } from "node:path"
 import { setImmediate as nextTurn } from "node:timers/promises"
-import { FIRST_VIEW, FRAMING, HOST_DOCUMENT, MANIFEST, PLAIN_ICON, WITH_FILE } from "../shared/manifest.ts"
+import { FIRST_VIEW, FRAMING, HOST_DOCUMENT, MANIFEST, PLAIN_ICON, WITH_FILE } from "../../shared/manifest.ts"
+import type { Ground } from "../ground.ts"
 import type { Certificate } from "./certificate.ts"
-import type { Ground } from "./ground.ts"
 import { HeldScripts } from "./held-scripts.ts"
 import { preloadsOf } from "./preloads.ts"
 

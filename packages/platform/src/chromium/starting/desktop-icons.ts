@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
-import { folderNamed, USER_FOLDERS } from "../folders.ts"
-import { keepFile } from "./keep-file.ts"
+import { folderNamed, USER_FOLDERS } from "../../folders.ts"
+import { keepFile } from "../keep-file.ts"
 
 const entriesIn = (folder: string): ReadonlyArray<string> =>
   existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith(".desktop")) : []

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
-import { readProcess } from "../processes.ts"
+import { readProcess } from "../../processes.ts"
+import { keepFile } from "../keep-file.ts"
 import type { DesktopSettings } from "./desktop-settings.ts"
-import { keepFile } from "./keep-file.ts"
 
 const LAYOUT = "Gtk/DecorationLayout"
 const USUAL_DPI = 96 * 1024
