@@ -1,17 +1,19 @@
+import { setTimeout as wait } from "node:timers/promises"
 import { expect, test, vi } from "vitest"
 import { bootOf, restaurant } from "../apps/quarn/src/caisse/stand-in/shop.fixture.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually, PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 import { TillServer } from "./till-server.ts"
-import { userOf } from "./user.ts"
+import { boxInWindow, userOf } from "./user.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
 let server: TillServer
 let page: string
-const { press, type } = userOf(() => browser)
+const { press, type, click } = userOf(() => browser)
 
+const input = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
 const inPage = (code: string) => browser.runInPage(page, code)
 const text = async () => String(await inPage("document.body.innerText")).replace(/\s+/g, " ")
 const shows = (expected: string) => vi.waitFor(async () => expect(await text()).toContain(expected), PATIENCE)
@@ -63,18 +65,22 @@ test("a day at the register: open, serve a table while the register is away, rel
   await tap("z-close")
 })
 
-/** Quick presses where this control is, whatever lies there by then; Chromium counts no further than three. */
+/** What lies this far from the left edge of a control, or in its middle, in the window. */
+const placeOf = async (action: string, fromLeft?: number): Promise<readonly [x: number, y: number]> => {
+  const control = `[data-act="${action}"]`
+  await eventually(() => inPage(`document.querySelector('${control}') !== null`), true)
+  const { x, y, width, height } = await boxInWindow(browser, page, control)
+  return [x + (fromLeft ?? width / 2), y + height / 2]
+}
+
+/** What follows is no longer taken for the same row of presses. */
+const pause = () => wait(500)
+
+/** Quick presses where this control is, whatever lies there by then. */
 const pressQuickly = async (action: string, times: number) => {
-  await eventually(() => inPage(`document.querySelector('[data-act="${action}"]') !== null`), true)
-  await inPage(`(() => {
-    const { x, y, width, height } = document.querySelector('[data-act="${action}"]').getBoundingClientRect()
-    const place = { bubbles: true, clientX: x + width / 2, clientY: y + height / 2 }
-    for (let press = 0; press < ${times}; press += 1) {
-      const target = document.elementFromPoint(place.clientX, place.clientY)
-      target.dispatchEvent(new PointerEvent("pointerdown", place))
-      target.dispatchEvent(new MouseEvent("click", { ...place, detail: (press % 3) + 1 }))
-    }
-  })()`)
+  await pause()
+  const place = await placeOf(action)
+  for (let press = 0; press < times; press += 1) await click(...place)
 }
 
 test("the second press of a double click neither closes a sheet nor presses what is there once one has closed", async () => {
@@ -109,22 +115,29 @@ test("ten quick presses on any − or + change no other line", async () => {
   }
 })
 
+/** Lays a control under the mouse wherever that is, below what is open. Gives how to put it back. */
+const spread = async (selector: string) => {
+  const style = `${selector} { position: fixed; inset: 0; height: auto !important; z-index: 1 }`
+  await inPage(
+    `document.head.append(Object.assign(document.createElement("style"), { id: "spread", textContent: ${JSON.stringify(style)} }))`,
+  )
+  return () => inPage(`document.querySelector("#spread").remove()`)
+}
+
 test("a double tap that leaves a sheet's button adds no article beneath it", async () => {
   await tap("quick", "rename")
-  await inPage(`(() => {
-    const [close, article] = ["sheet:close", "prod:burger"].map((action) => document.querySelector('[data-act="' + action + '"]'))
-    const { left, y } = close.getBoundingClientRect()
-    const tap = (target, clientX, detail) =>
-      target.dispatchEvent(new MouseEvent("click", { bubbles: true, clientX, clientY: y + 9, detail }))
-    tap(close, left + 4, 1)
-    tap(article, left - 3, 2)
-  })()`)
+  const putBack = await spread('[data-act="prod:burger"]')
+  const [left, y] = await placeOf("sheet:close", 0)
+  await click(left + 4, y)
+  await click(left - 3, y)
   expect(await inPage("[qevPos.sheet(), qevPos.cur().lines]")).toEqual([null, []])
+  await putBack()
   await tap("back")
 })
 
 test.each([
   ["a finger that rests presses", "qinc:", ["pointerdown 1", "contextmenu 1", "pointerup 1"], 2],
+  ["a hand that rests presses nothing", "qinc:", ["pointerdown 1 0 3000", "contextmenu 1", "pointerup 1"], 1],
   [
     "two fingers at once press twice",
     "prod:burger",
@@ -132,10 +145,10 @@ test.each([
     3,
   ],
   [
-    "two fingers that spread press nothing",
+    "of two fingers that spread only the first presses",
     "qinc:",
     ["pointerdown 1", "pointerdown 2", "pointerup 1 18", "pointerup 2 18"],
-    1,
+    2,
   ],
   [
     "a finger that held an article adds none once another has closed the preview",
@@ -145,22 +158,63 @@ test.each([
   ],
 ])("%s, and no menu opens", async (_, action, events, quantity) => {
   await tap("quick", "prod:burger")
+  await pause()
   const opensMenu = await inPage(`(() => {
     const target = document.querySelector('[data-act^="${action}"]')
     const { x, y, width, height } = target.getBoundingClientRect()
     const goesOn = ${JSON.stringify(events)}.map((event) => {
-      const [type, finger, moved = 0] = event.split(" ")
+      const [type, finger, moved = 0, earlier = 0] = event.split(" ")
       const place = { clientX: x + width / 2 + Number(moved), clientY: y + height / 2 }
       const pointer = { pointerType: "touch", pointerId: Number(finger), isPrimary: finger === "1" }
       const touched = document.elementFromPoint(place.clientX, place.clientY)
-      return touched.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, ...place, ...pointer }))
-        && type === "contextmenu"
+      const told = new PointerEvent(type, { bubbles: true, cancelable: true, ...place, ...pointer })
+      Object.defineProperty(told, "timeStamp", { value: performance.now() - Number(earlier) })
+      return touched.dispatchEvent(told) && type === "contextmenu"
     })
     return goesOn.includes(true)
   })()`)
   expect([opensMenu, await inPage("[qevPos.cur().lines[0].qty, qevPos.sheet()]")]).toEqual([false, [quantity, null]])
   await tap("back")
 })
+
+test("each of two thumbs on the keypad counts when it comes down, whichever leaves first", async () => {
+  await tap("quick", "prod:burger", "topay", "tip:x")
+  const thumb = async (id: number, key: string) => {
+    const [x, y] = await placeOf(key)
+    return { id, x, y }
+  }
+  const [one, five] = [await thumb(1, "padk:1"), await thumb(2, "padk:5")]
+  const touch = (type: string, ...touchPoints: ReadonlyArray<object>) =>
+    input("Input.dispatchTouchEvent", { type, touchPoints })
+  await touch("touchStart", one)
+  await touch("touchStart", one, five)
+  await touch("touchEnd", five)
+  await touch("touchEnd")
+  expect(await inPage("qevPos.sheet().entry")).toBe("15")
+  await tap("sheet:close", "tab:order", "back")
+})
+
+test.each([".sheet a", '[data-act="receipt-new"]'])(
+  "three quick presses that settle a sale leave %s alone, which its receipt brings under the mouse",
+  async (brought) => {
+    await tap("quick", "prod:burger", "topay", "pm:card")
+    const putBack = await spread(brought)
+    await inPage(`window.clicked = [], document.onclick = ({ target }) => clicked.push(target.textContent)`)
+    const [x, y] = await placeOf("settle")
+    const mouse = (type: string) => input("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
+    server.slownessMillis = 600
+    await click(x, y)
+    // The button goes while the mouse is down.
+    await mouse("mousePressed")
+    await eventually(() => inPage("qevPos.sheet()?.kind"), "receipt")
+    await mouse("mouseReleased")
+    await click(x, y)
+    server.slownessMillis = 0
+    expect(await inPage("[clicked, qevPos.sheet()?.kind]")).toEqual([["Valider l'encaissement"], "receipt"])
+    await putBack()
+    await tap("receipt-new")
+  },
+)
 
 test("a search shows what it finds, also what stood there before", async () => {
   const articles = () => inPage(`[...document.querySelectorAll(".prod-name")].map((name) => name.textContent)`)

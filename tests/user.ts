@@ -82,3 +82,11 @@ export const userOf = (browser: () => DrivenBrowser, window = 0) => {
     },
   }
 }
+
+/** Where an element of a page lies in the window. */
+export const boxInWindow = async (browser: DrivenBrowser, tab: string, element: string): Promise<DOMRect> => {
+  const boxOf = (found: string) => `${found}.getBoundingClientRect().toJSON()`
+  const box = (await browser.runInPage(tab, boxOf(`document.querySelector(${JSON.stringify(element)})`))) as DOMRect
+  const page = (await browser.run(boxOf(`document.querySelector(".pane")`))) as DOMRect
+  return { ...box, x: page.x + box.x, y: page.y + box.y }
+}

@@ -1,100 +1,104 @@
-/** A press within this time of the last one belongs to the same row. */
+/** Whoever presses again this soon hasn't seen yet what the last press did. */
 const SOON_MS = 500
+/** What is down for longer is a hand that rests. */
+const YOUNG_MS = 1500
 /** No control of the till is smaller. */
 const NEAR_PX = 40
 /** A finger that taps moves by less. */
 const STILL_PX = 15
-const CONTROLS = "[data-act], button, a, label"
+const FINGERS = 10
 
-interface Place {
-  readonly clientX: number
-  readonly clientY: number
+type Place = Pick<MouseEvent, "clientX" | "clientY">
+
+/** Its action, as drawing anew can give its element to another control; a link has none. */
+type Control = string | Element | null
+
+interface Press {
+  readonly down: PointerEvent
+  /** What it is meant for. */
+  readonly control: Control
+  /** Which one in a row it is. */
+  readonly count: number
+  endedAt?: number
 }
 
 const isNear = (one: Place, other: Place, distance: number): boolean =>
   Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < distance
 
-const controlAt = (target: EventTarget | null): Element | null =>
-  target instanceof Element ? target.closest(CONTROLS) : null
+const elementAt = ({ clientX, clientY }: Place): Element | null => document.elementFromPoint(clientX, clientY)
 
-const holds = ({ left, right, top, bottom }: DOMRect, { clientX, clientY }: Place): boolean =>
-  clientX >= left && clientX <= right && clientY >= top && clientY <= bottom
-
-const actionAt = ({ clientX, clientY }: Place): string | null | undefined =>
-  controlAt(document.elementFromPoint(clientX, clientY))?.getAttribute("data-act")
-
-/**
- * Tells of each click which one in a row it is: those that soon follow the first, where it met its control. That control may be
- * gone by then, and another in its place: then one beside it counts as well, if it is so close that Chromium counts on.
- */
-const clickCounter = (): ((click: MouseEvent) => number) => {
-  let first: Place = { clientX: 0, clientY: 0 }
-  let met = new DOMRect()
-  let action: string | null | undefined
-  let last = Number.NEGATIVE_INFINITY
-  let clicks = 0
-  return (click) => {
-    const isBeside = () => click.detail > 1 && actionAt(first) !== action
-    const isThere = isNear(click, first, NEAR_PX) && (holds(met, click) || isBeside())
-    const follows = click.timeStamp - last < SOON_MS && isThere
-    last = click.timeStamp
-    if (follows) return ++clicks
-    first = click
-    const control = controlAt(click.target)
-    met = (control ?? (click.target as Element)).getBoundingClientRect()
-    action = control?.getAttribute("data-act")
-    clicks = 1
-    return clicks
-  }
+const controlOf = (target: EventTarget | null): Control => {
+  const control = target instanceof Element ? target.closest("[data-act], button, a, label") : null
+  return control?.getAttribute("data-act") ?? control
 }
 
-/** Chromium makes no click of a finger that rests, nor of fingers that are down together: these make it. */
-const listenForFingers = (page: Element): void => {
-  const downs = new Map<number, PointerEvent>()
+/** Where the control of the last press has gone, the next one is meant for it, too, and not for what lies there now. */
+const pressOf = (down: PointerEvent, presses: ReadonlyArray<Press>): Press => {
+  const met = controlOf(down.target)
+  const last = presses.find(
+    ({ down: earlier, control, endedAt = earlier.timeStamp }) =>
+      down.timeStamp - endedAt < SOON_MS &&
+      isNear(earlier, down, NEAR_PX) &&
+      (met === control || controlOf(elementAt(earlier)) !== control),
+  )
+  return { down, control: last?.control ?? met, count: (last?.count ?? 0) + 1 }
+}
+
+/** For a finger that rests, or that is down together with others. */
+const makeClick = ({ down }: Press): void => {
+  const { pointerId, clientX, clientY } = down
+  const target = elementAt(down)
+  if (target === null || target.closest(":disabled")) return
+  target.dispatchEvent(new PointerEvent("click", { bubbles: true, cancelable: true, pointerId, clientX, clientY }))
+}
+
+/**
+ * What a press is, for every page that shows a till, by mouse, pen and finger: it counts when it comes down on a control, and ends
+ * or is overtaken by another finger while it is young.
+ */
+export const listenForPresses = (page: Element): void => {
+  /** The latest come first. */
+  let presses: ReadonlyArray<Press> = []
+  /** Chromium makes no click of what is down. */
   let isLeftOut = false
-  const listen = (type: "pointerdown" | "pointerup" | "contextmenu", listener: (event: PointerEvent) => void): void =>
-    page.addEventListener(type, (event) => {
-      if ((event as PointerEvent).pointerType === "touch") listener(event as PointerEvent)
-    })
+  const listen = (type: string, listener: (event: PointerEvent) => void): void =>
+    page.addEventListener(type, listener as EventListener, { capture: true })
+  const pressBy = ({ pointerId }: PointerEvent) => presses.find(({ down }) => down.pointerId === pointerId)
 
   listen("pointerdown", (down) => {
-    // The first finger after all have left.
-    if (down.isPrimary) downs.clear()
-    // What a finger's hold has opened covers its control and ended its press, also once this finger closes it.
-    for (const [finger, { target, clientX, clientY }] of downs) {
-      if (controlAt(document.elementFromPoint(clientX, clientY)) !== controlAt(target)) downs.delete(finger)
-    }
-    downs.set(down.pointerId, down)
+    const overtaken = down.isPrimary ? [] : presses.filter(({ endedAt }) => endedAt === undefined)
+    presses = [pressOf(down, presses), ...presses].slice(0, FINGERS)
     isLeftOut = !down.isPrimary
+    for (const press of overtaken) {
+      press.endedAt = down.timeStamp
+      makeClick(press)
+    }
   })
+  for (const type of ["pointerup", "pointercancel"]) {
+    listen(type, (end) => {
+      const press = pressBy(end)
+      if (press === undefined || press.endedAt !== undefined) return
+      press.endedAt = end.timeStamp
+      if (isLeftOut && type === "pointerup" && isNear(press.down, end, STILL_PX)) makeClick(press)
+    })
+  }
   listen("contextmenu", (event) => {
-    if ((event.target as Element).matches("input, textarea")) return
+    if (event.pointerType !== "touch" || (event.target as Element).matches("input, textarea")) return
     event.preventDefault()
     // Two fingers that tap ask for a menu, too, but hold nothing.
     if (isLeftOut) event.stopImmediatePropagation()
     isLeftOut = true
   })
-  listen("pointerup", ({ pointerId, clientX, clientY }) => {
-    const down = downs.get(pointerId)
-    if (!isLeftOut || down === undefined || !isNear(down, { clientX, clientY }, STILL_PX)) return
-    const target = document.elementFromPoint(clientX, clientY)
-    const control = controlAt(target)
-    if (control === null || control !== controlAt(down.target) || control.matches(":disabled")) return
-    target?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1, clientX, clientY }))
+  listen("click", (click) => {
+    const press = pressBy(click)
+    const control = controlOf(click.target)
+    // Those of the keyboard and of programs belong to no press.
+    if (press === undefined || control === null) return
+    const { down, count, endedAt = click.timeStamp } = press
+    // Chromium counts 1, 2, 3 and begins anew.
+    Object.defineProperty(click, "detail", { value: count })
+    if (control === press.control && endedAt - down.timeStamp < YOUNG_MS) return
+    click.preventDefault()
+    click.stopImmediatePropagation()
   })
-}
-
-/** What a press is, for every page that shows a till: one click for each, by mouse and by finger, which knows its row. */
-export const listenForPresses = (page: Element): void => {
-  const count = clickCounter()
-  page.addEventListener(
-    "click",
-    (event) => {
-      const click = event as MouseEvent
-      // Chromium counts 1, 2, 3 and begins anew; the keyboard's clicks have no number.
-      if (click.detail > 0) Object.defineProperty(click, "detail", { value: count(click) })
-    },
-    { capture: true },
-  )
-  listenForFingers(page)
 }
