@@ -11,11 +11,11 @@ import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
-import { userOf } from "./user.ts"
+import { boxInWindow, userOf } from "./user.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
-const { press, type } = userOf(() => browser)
+const { press, type, click } = userOf(() => browser)
 
 /** The pages as the browser serves them, at addresses that a tab can load: no test can look into the dialog's frame. */
 const answer = quarnDocument({ folder: PAGES_FOLDER, digests: PAGE_DIGESTS })
@@ -128,6 +128,16 @@ test("a training sale goes from the first article to its receipt", async () => {
   await shows("Espèces (rendu 2,66 €)")
   await tap("receipt-new")
   await shows("Total 0,00 €")
+})
+
+test("a double click that closes a sheet of the training till presses nothing beneath it", async () => {
+  await open("caisse")
+  await inPage(`document.head.insertAdjacentHTML("beforeend", "<style>.prod { position: fixed; inset: 0 }</style>")`)
+  await inPage(`document.querySelector('[data-act="custom"]').click()`)
+  await eventually(() => inPage(`document.querySelector(".sheet") !== null`), true)
+  const { x, y } = await boxInWindow(browser, (await browser.state()).activeTabId ?? "", '[data-act="sheet:close"]')
+  for (const _ of [1, 2]) await click(x + 9, y + 9)
+  expect(await inPage(`document.querySelector(".sheet")`)).toBeNull()
 })
 
 test("the calculators answer while one types, and keep what was typed", async () => {

@@ -62,12 +62,10 @@ export const listenForActions = (till: Till, root: TillElement, verbs: Verbs): v
       event.preventDefault()
       return
     }
-    const { target, detail = 0 } = event
+    const { target } = event
     const element = target.closest("[data-act]")
     const action = element?.getAttribute("data-act") ?? ""
-    if (detail < 2) press.action = action
-    // The second press of a double click was meant for what the first one met.
-    if (!element || action === "" || action !== press.action) return
+    if (!element || action === "") return
     // A press that began on a sheet and ends beside it was meant for the sheet.
     if (action === "scrim" && !(press.onScrim && isScrim(target))) return
     dispatchAction(till, verbs, ...splitAction(action), element, event)

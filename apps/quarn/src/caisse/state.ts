@@ -36,8 +36,8 @@ export interface TillState {
   closing: ZClosing | null
   /** The line that the next drawing scrolls to. */
   lineToReveal: string | null
-  /** Where the pointer went down, whether the click that ends this press counts, and what the first of a row met. */
-  readonly press: { onScrim: boolean; swallowClick: boolean; action: string }
+  /** Where the pointer went down, and whether the click that ends this press counts. */
+  readonly press: { onScrim: boolean; swallowClick: boolean }
   /** The ticket that waited for its customer, or is to: it waits with them whenever it is left. */
   heldTicket: string | null
   /** A change of the ticket that will be sent in a moment. */
@@ -95,7 +95,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   lastSale: null,
   closing: null,
   lineToReveal: null,
-  press: { onScrim: false, swallowClick: false, action: "" },
+  press: { onScrim: false, swallowClick: false },
   heldTicket: null,
   pendingSave: null,
   ownTickets: new Set(),

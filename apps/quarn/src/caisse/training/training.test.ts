@@ -59,19 +59,6 @@ test("what is told of one action is over with the next", async () => {
   expect(await told("receipt-new", "prod:baguette")).toEqual([status, false])
 })
 
-test.each([
-  ["pm:cash", "padk:.", ["prod:baguette", "topay"]],
-  ["quick", "prod:baguette", ["tab:floor"]],
-])("a double click on %s doesn't press %s, which it brought", async (pressed, brought, before) => {
-  const { training, tap } = open()
-  tap(...before)
-  training.handle(control(training, pressed), undefined, 1)
-  await new Promise(setImmediate)
-  const shown = training.till.root.textContent
-  training.handle(control(training, brought), undefined, 2)
-  expect(training.till.root.textContent).toBe(shown)
-})
-
 test("a sale that is never sent isn't told as being on its way", () => {
   vi.useFakeTimers({ toFake: ["Date"] })
   const { training, tap } = open()
@@ -82,19 +69,13 @@ test("a sale that is never sent isn't told as being on its way", () => {
   expect(training.till.root.textContent).toContain("En ligne")
 })
 
-test("a double click on what removes something leaves the next one, which moves up, where it is", async () => {
+test("a double click that takes a payment away leaves the next one, which moves up, where it is", async () => {
   const { training, tap } = open()
   const press = async (action: string, clicks: number) => {
     training.handle(control(training, action), undefined, clicks)
     await new Promise(setImmediate)
   }
-  tap("prod:baguette", "prod:baguette", "cat:viennoiseries", "prod:croissant", "prod:painchoc")
-  const lines = () => training.till.pos.cur()?.lines ?? []
-  const [first, second] = lines().map(({ lineId }) => `qdec:${lineId}`)
-  await press(first ?? "", 1)
-  await press(first ?? "", 2)
-  await press(second ?? "", 3)
-  expect(lines().map(({ qty }) => qty)).toEqual([1, 1])
+  tap("prod:baguette")
   const twoPayments = ["pm:cash", "cash-ok", "pm:cash", "cash-ok"]
   for (const action of ["topay", "split:equal", "splitn:+", ...twoPayments]) await press(action, 1)
   await press("payrm:0", 1)
