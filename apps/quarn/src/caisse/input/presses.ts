@@ -1,6 +1,6 @@
 /** Whoever presses again this soon hasn't seen yet what the last press did. */
 const SOON_MS = 500
-/** What is down for longer is a hand that rests. */
+/** A finger that is down for longer is a hand that rests. */
 const YOUNG_MS = 1500
 /** No control of the till is smaller. */
 const NEAR_PX = 40
@@ -97,7 +97,8 @@ export const listenForPresses = (page: Element): void => {
     const { down, count, endedAt = click.timeStamp } = press
     // Chromium counts 1, 2, 3 and begins anew.
     Object.defineProperty(click, "detail", { value: count })
-    if (control === press.control && endedAt - down.timeStamp < YOUNG_MS) return
+    const rests = down.pointerType === "touch" && endedAt - down.timeStamp > YOUNG_MS
+    if (control === press.control && !rests) return
     click.preventDefault()
     click.stopImmediatePropagation()
   })
