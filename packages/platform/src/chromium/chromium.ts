@@ -81,7 +81,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
   readonly #server: InterfaceServer
   readonly ground: Ground
   readonly files: FileServer
-  /** On Plasma it settles when Chromium can read its cookies, or has ended: a window would hide the question for the wallet's password. */
+  /** Plasma's wallet is open, or Chromium has ended. A window that comes sooner hides the question for its password. */
   whenUnlocked: Promise<unknown> = Promise.resolve()
   #keepsDevices = true
   readonly #certificate: Certificate
