@@ -145,10 +145,10 @@ test.each([
     3,
   ],
   [
-    "of two fingers that spread only the first presses",
+    "two fingers that spread press nothing",
     "qinc:",
     ["pointerdown 1", "pointerdown 2", "pointerup 1 18", "pointerup 2 18"],
-    2,
+    1,
   ],
   [
     "a finger that held an article adds none once another has closed the preview",
@@ -177,7 +177,7 @@ test.each([
   await tap("back")
 })
 
-test("each of two thumbs on the keypad counts when it comes down, whichever leaves first", async () => {
+test("two thumbs on the keypad count in the order in which they come down, whichever leaves first", async () => {
   await tap("quick", "prod:burger", "topay", "tip:x")
   const thumb = async (id: number, key: string) => {
     const [x, y] = await placeOf(key)

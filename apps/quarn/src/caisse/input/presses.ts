@@ -7,6 +7,8 @@ const NEAR_PX = 40
 /** A finger that taps moves by less. */
 const STILL_PX = 15
 const FINGERS = 10
+/** On a keypad the order counts. */
+const KEY = /^(padk|pink):/
 
 type Place = Pick<MouseEvent, "clientX" | "clientY">
 
@@ -20,6 +22,8 @@ interface Press {
   /** Which one in a row it is. */
   readonly count: number
   endedAt?: number
+  /** The click that it had is ours, and the only one. */
+  hasClicked?: boolean
 }
 
 const isNear = (one: Place, other: Place, distance: number): boolean =>
@@ -33,28 +37,28 @@ const controlOf = (target: EventTarget | null): Control => {
 }
 
 /** Where the control of the last press has gone, the next one is meant for it, too, and not for what lies there now. */
-const pressOf = (down: PointerEvent, presses: ReadonlyArray<Press>): Press => {
+const pressOf = (down: PointerEvent, last: Press | undefined): Press => {
   const met = controlOf(down.target)
-  const last = presses.find(
-    ({ down: earlier, control, endedAt = earlier.timeStamp }) =>
-      down.timeStamp - endedAt < SOON_MS &&
-      isNear(earlier, down, NEAR_PX) &&
-      (met === control || controlOf(elementAt(earlier)) !== control),
-  )
-  return { down, control: last?.control ?? met, count: (last?.count ?? 0) + 1 }
+  const follows =
+    last !== undefined &&
+    down.timeStamp - (last.endedAt ?? last.down.timeStamp) < SOON_MS &&
+    isNear(last.down, down, NEAR_PX) &&
+    (met === last.control || controlOf(elementAt(last.down)) !== last.control)
+  return follows ? { down, control: last.control, count: last.count + 1 } : { down, control: met, count: 1 }
 }
 
 /** For a finger that rests, or that is down together with others. */
-const makeClick = ({ down }: Press): void => {
-  const { pointerId, clientX, clientY } = down
-  const target = elementAt(down)
+const makeClick = (press: Press): void => {
+  const { pointerId, clientX, clientY } = press.down
+  const target = elementAt(press.down)
   if (target === null || target.closest(":disabled")) return
   target.dispatchEvent(new PointerEvent("click", { bubbles: true, cancelable: true, pointerId, clientX, clientY }))
+  press.hasClicked = true
 }
 
 /**
- * What a press is, for every page that shows a till, by mouse, pen and finger: it counts when it comes down on a control, and ends
- * or is overtaken by another finger while it is young.
+ * What a press is, for every page that shows a till, by mouse, pen and finger: it counts when it comes down on a control and ends
+ * there, by finger while it is young.
  */
 export const listenForPresses = (page: Element): void => {
   /** The latest come first. */
@@ -64,22 +68,34 @@ export const listenForPresses = (page: Element): void => {
   const listen = (type: string, listener: (event: PointerEvent) => void): void =>
     page.addEventListener(type, listener as EventListener, { capture: true })
   const pressBy = ({ pointerId }: PointerEvent) => presses.find(({ down }) => down.pointerId === pointerId)
+  /** Of two thumbs on a keypad the second may leave first. */
+  const overtakenBy = (press: Press): ReadonlyArray<Press> => {
+    const isKey = ({ control }: Press) => typeof control === "string" && KEY.test(control)
+    const earlier = presses.slice(presses.indexOf(press) + 1).filter(({ endedAt }) => endedAt === undefined)
+    return isKey(press) ? earlier.filter(isKey).reverse() : []
+  }
 
   listen("pointerdown", (down) => {
-    const overtaken = down.isPrimary ? [] : presses.filter(({ endedAt }) => endedAt === undefined)
-    presses = [pressOf(down, presses), ...presses].slice(0, FINGERS)
-    isLeftOut = !down.isPrimary
-    for (const press of overtaken) {
-      press.endedAt = down.timeStamp
-      makeClick(press)
+    for (const press of presses) {
+      // What a finger's hold has opened covers its control and ended its press, also once this finger closes it.
+      const isCovered = controlOf(elementAt(press.down)) !== press.control
+      // A primary finger is the first after all have left.
+      if (down.isPrimary || isCovered) press.endedAt ??= down.timeStamp
     }
+    presses = [pressOf(down, presses[0]), ...presses].slice(0, FINGERS)
+    isLeftOut = !down.isPrimary
   })
   for (const type of ["pointerup", "pointercancel"]) {
     listen(type, (end) => {
       const press = pressBy(end)
       if (press === undefined || press.endedAt !== undefined) return
       press.endedAt = end.timeStamp
-      if (isLeftOut && type === "pointerup" && isNear(press.down, end, STILL_PX)) makeClick(press)
+      if (!isLeftOut || type === "pointercancel" || !isNear(press.down, end, STILL_PX)) return
+      for (const key of overtakenBy(press)) {
+        key.endedAt = end.timeStamp
+        makeClick(key)
+      }
+      makeClick(press)
     })
   }
   listen("contextmenu", (event) => {
@@ -94,11 +110,11 @@ export const listenForPresses = (page: Element): void => {
     const control = controlOf(click.target)
     // Those of the keyboard and of programs belong to no press.
     if (press === undefined || control === null) return
-    const { down, count, endedAt = click.timeStamp } = press
+    const { down, count, endedAt = click.timeStamp, hasClicked } = press
     // Chromium counts 1, 2, 3 and begins anew.
     Object.defineProperty(click, "detail", { value: count })
     const rests = down.pointerType === "touch" && endedAt - down.timeStamp > YOUNG_MS
-    if (control === press.control && !rests) return
+    if (control === press.control && !rests && !hasClicked) return
     click.preventDefault()
     click.stopImmediatePropagation()
   })
