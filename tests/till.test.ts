@@ -115,6 +115,15 @@ test("ten quick presses on any − or + change no other line", async () => {
   }
 })
 
+test("quick presses sell an article that lies where the last one lay, once its category was pressed", async () => {
+  await tap("quick")
+  await pause()
+  const [burger, wines] = [await placeOf("prod:burger"), await placeOf("cat:vins")]
+  for (const place of [burger, wines, burger]) await click(...place)
+  expect(await inPage("qevPos.cur().lines.map(({ itemId }) => itemId)")).toEqual(["burger", "rouge"])
+  await tap("back")
+})
+
 /** Lays a control under the mouse wherever that is, below what is open. Gives how to put it back. */
 const spread = async (selector: string) => {
   const style = `${selector} { position: fixed; inset: 0; height: auto !important; z-index: 1 }`
