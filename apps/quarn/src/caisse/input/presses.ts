@@ -26,6 +26,8 @@ interface Press {
   hasClicked?: boolean
 }
 
+const isDown = ({ endedAt }: Press): boolean => endedAt === undefined
+
 const isNear = (one: Place, other: Place, distance: number): boolean =>
   Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < distance
 
@@ -71,16 +73,16 @@ export const listenForPresses = (page: Element): void => {
   /** Of two thumbs on a keypad the second may leave first. */
   const overtakenBy = (press: Press): ReadonlyArray<Press> => {
     const isKey = ({ control }: Press) => typeof control === "string" && KEY.test(control)
-    const earlier = presses.slice(presses.indexOf(press) + 1).filter(({ endedAt }) => endedAt === undefined)
+    const earlier = presses.slice(presses.indexOf(press) + 1).filter(isDown)
     return isKey(press) ? earlier.filter(isKey).reverse() : []
   }
 
   listen("pointerdown", (down) => {
-    for (const press of presses) {
+    for (const press of presses.filter(isDown)) {
       // What a finger's hold has opened covers its control and ended its press, also once this finger closes it.
-      const isCovered = controlOf(elementAt(press.down)) !== press.control
+      const isCovered = () => controlOf(elementAt(press.down)) !== press.control
       // A primary finger is the first after all have left.
-      if (down.isPrimary || isCovered) press.endedAt ??= down.timeStamp
+      if (down.isPrimary || isCovered()) press.endedAt = down.timeStamp
     }
     presses = [pressOf(down, presses[0]), ...presses].slice(0, FINGERS)
     isLeftOut = !down.isPrimary
@@ -88,7 +90,7 @@ export const listenForPresses = (page: Element): void => {
   for (const type of ["pointerup", "pointercancel"]) {
     listen(type, (end) => {
       const press = pressBy(end)
-      if (press === undefined || press.endedAt !== undefined) return
+      if (press === undefined || !isDown(press)) return
       press.endedAt = end.timeStamp
       if (!isLeftOut || type === "pointercancel" || !isNear(press.down, end, STILL_PX)) return
       for (const key of overtakenBy(press)) {

@@ -104,11 +104,11 @@ let open: HTMLDialogElement | undefined
 const openMenu = ({ rows, at }: MenuContent): Promise<number | null> => {
   open?.close()
   const dialog = createModal("menus")
+  const place = at ?? pointedAt()
   // A button's menu is told its place, and no finger was held there.
-  const held = at ? undefined : pointedAt()
-  const { x, y } = at ?? pointedAt()
+  const held = at ? undefined : place
   const corner = element("i", {})
-  Object.assign(corner.style, { left: `${x}px`, top: `${y}px` })
+  Object.assign(corner.style, { left: `${place.x}px`, top: `${place.y}px` })
   const menu = drawMenu(rows)
   dialog.append(corner, menu)
   followInput(dialog, held)
