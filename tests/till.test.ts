@@ -144,6 +144,54 @@ test("a double tap that leaves a sheet's button adds no article beneath it", asy
   await tap("back")
 })
 
+test("what is typed on a keypad counts from a third of a second on, also where the button was that opened it", async () => {
+  await tap("quick", "prod:burger", "topay")
+  await pause()
+  const putBack = await spread('[data-act="padk:7"]')
+  const place = await placeOf("pm:cash")
+  await click(...place)
+  await wait(310)
+  await click(...place)
+  expect(await inPage("qevPos.sheet().entry")).toBe("7")
+  await putBack()
+  await tap("sheet:close", "tab:order", "back")
+})
+
+test.each([
+  ["held", 600, "left"],
+  ["asked for its menu", 0, "right"],
+])("an article that was %s isn't sold, and the very next press closes its preview", async (_, millis, button) => {
+  await tap("quick")
+  await pause()
+  const putBack = await spread('[data-act="sheet:close"]')
+  const [x, y] = await placeOf("prod:burger")
+  const mouse = (type: string) => input("Input.dispatchMouseEvent", { type, x, y, button, clickCount: 1 })
+  await mouse("mousePressed")
+  await wait(millis)
+  await mouse("mouseReleased")
+  await eventually(() => inPage("qevPos.sheet()?.kind"), "preview")
+  await click(x, y)
+  expect(await inPage("[qevPos.sheet(), qevPos.cur().lines]")).toEqual([null, []])
+  await putBack()
+  await tap("back")
+})
+
+test("the very next press after a scroll counts, whatever that has brought there", async () => {
+  await tap("quick")
+  const [x, y] = await placeOf("prod:burger")
+  const touch = (type: string, ...touchPoints: ReadonlyArray<object>) =>
+    input("Input.dispatchTouchEvent", { type, touchPoints })
+  await inPage(`document.querySelector(".prod").parentElement.style = "height: 150px; overflow: auto"`)
+  await touch("touchStart", { x, y })
+  for (const moved of [20, 40, 60]) await touch("touchMove", { x, y: y - moved })
+  await touch("touchEnd")
+  const putBack = await spread('[data-act="cat:vins"]')
+  await click(x, y)
+  await eventually(() => inPage(`document.querySelector('[data-act="prod:rouge"]') !== null`), true)
+  await putBack()
+  await tap("cat:plats", "back")
+})
+
 test.each([
   ["a finger that rests presses", "qinc:", ["pointerdown 1", "contextmenu 1", "pointerup 1"], 2],
   ["a hand that rests presses nothing", "qinc:", ["pointerdown 1 0 3000", "contextmenu 1", "pointerup 1"], 1],

@@ -57,11 +57,6 @@ export const listenForActions = (till: Till, root: TillElement, verbs: Verbs): v
     press.onScrim = isScrim(target)
   })
   root.addEventListener("click", (event) => {
-    if (press.swallowClick) {
-      press.swallowClick = false
-      event.preventDefault()
-      return
-    }
     const { target } = event
     const element = target.closest("[data-act]")
     const action = element?.getAttribute("data-act") ?? ""

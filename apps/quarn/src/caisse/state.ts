@@ -36,8 +36,8 @@ export interface TillState {
   closing: ZClosing | null
   /** The line that the next drawing scrolls to. */
   lineToReveal: string | null
-  /** Where the pointer went down, and whether the click that ends this press counts. */
-  readonly press: { onScrim: boolean; swallowClick: boolean }
+  /** Where the pointer went down. */
+  readonly press: { onScrim: boolean }
   /** The ticket that waited for its customer, or is to: it waits with them whenever it is left. */
   heldTicket: string | null
   /** A change of the ticket that will be sent in a moment. */
@@ -95,7 +95,7 @@ export const firstState = (settings: Settings, window: TillWindow): TillState =>
   lastSale: null,
   closing: null,
   lineToReveal: null,
-  press: { onScrim: false, swallowClick: false },
+  press: { onScrim: false },
   heldTicket: null,
   pendingSave: null,
   ownTickets: new Set(),

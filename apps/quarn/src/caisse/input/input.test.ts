@@ -113,7 +113,7 @@ test("a code in the search field is sold, and leaves the field", async () => {
   expect(till.environment.document.getElementById("menu-search-input")?.value).toBe("")
 })
 
-test("a long press shows the article, and the click that ends it sells nothing", async () => {
+test("a long press shows the article instead of selling it", async () => {
   const till = openShop()
   await till.hold("prod:shirt", 600)
   expect(till.pos.sheet()).toEqual({ kind: "preview", itemId: "shirt" })

@@ -14,7 +14,6 @@ const itemUnder = ({ settings }: Till, target: TillElement): string | undefined 
 export const listenForLongPress = (till: Till): void => {
   const { document, setTimeout, clearTimeout } = till.environment
   const root = document.getElementById("pos-root")
-  const { press } = till.state
   let timer: unknown
   const cancel = (): void => clearTimeout(timer)
   const preview = (itemId: string): void => till.open({ kind: "preview", itemId })
@@ -24,13 +23,9 @@ export const listenForLongPress = (till: Till): void => {
 
   listen("pointerdown", ({ target, button }) => {
     cancel()
-    press.swallowClick = false
     const itemId = itemUnder(till, target)
     if (button !== 0 || itemId === undefined) return
-    timer = setTimeout(() => {
-      press.swallowClick = true
-      preview(itemId)
-    }, LONG_PRESS_MS)
+    timer = setTimeout(() => preview(itemId), LONG_PRESS_MS)
   })
   for (const type of ["pointerup", "pointercancel", "pointerleave"]) listen(type, cancel)
   listen("pointermove", ({ movementX, movementY }) => {

@@ -1,7 +1,11 @@
 /** Whoever presses again this soon hasn't seen yet what the last press did. */
 const SOON_MS = 500
+/** Whoever knows which key comes up there types on before that. */
+const SOON_ON_KEYS_MS = 300
 /** A finger that is down for longer is a hand that rests. */
 const YOUNG_MS = 1500
+/** An article that is held for as long shows its preview. */
+const HELD_MS = 500
 /** No control of the till is smaller. */
 const NEAR_PX = 40
 /** A finger that taps moves by less. */
@@ -9,6 +13,7 @@ const STILL_PX = 15
 const FINGERS = 10
 /** On a keypad the order counts. */
 const KEY = /^(padk|pink):/
+const ARTICLE = /^prod:/
 
 type Place = Pick<MouseEvent, "clientX" | "clientY">
 
@@ -22,6 +27,8 @@ interface Press {
   /** Which one in a row it is. */
   readonly count: number
   endedAt?: number
+  /** It became a scroll. */
+  isCancelled?: boolean
   /** The click that it had is ours, and the only one. */
   hasClicked?: boolean
 }
@@ -38,12 +45,19 @@ const controlOf = (target: EventTarget | null): Control => {
   return control?.getAttribute("data-act") ?? control
 }
 
+const isOn = (kind: RegExp, control: Control): boolean => typeof control === "string" && kind.test(control)
+
+/** Whoever scrolled, asked for a menu or looked at an article doesn't press again what was there. */
+const pressedNothing = ({ down, control, endedAt = down.timeStamp, isCancelled }: Press): boolean =>
+  isCancelled || down.button !== 0 || (isOn(ARTICLE, control) && endedAt - down.timeStamp >= HELD_MS)
+
 /** Where the control of the last press has gone, the next one is meant for it, too, and not for what lies there now. */
 const pressOf = (down: PointerEvent, last: Press | undefined): Press => {
   const met = controlOf(down.target)
   const follows =
     last !== undefined &&
-    down.timeStamp - (last.endedAt ?? last.down.timeStamp) < SOON_MS &&
+    !pressedNothing(last) &&
+    down.timeStamp - (last.endedAt ?? last.down.timeStamp) < (isOn(KEY, met) ? SOON_ON_KEYS_MS : SOON_MS) &&
     isNear(last.down, down, NEAR_PX) &&
     (met === last.control || controlOf(elementAt(last.down)) !== last.control)
   return follows ? { down, control: last.control, count: last.count + 1 } : { down, control: met, count: 1 }
@@ -72,7 +86,7 @@ export const listenForPresses = (page: Element): void => {
   const pressBy = ({ pointerId }: PointerEvent) => presses.find(({ down }) => down.pointerId === pointerId)
   /** Of two thumbs on a keypad the second may leave first. */
   const overtakenBy = (press: Press): ReadonlyArray<Press> => {
-    const isKey = ({ control }: Press) => typeof control === "string" && KEY.test(control)
+    const isKey = ({ control }: Press) => isOn(KEY, control)
     const earlier = presses.slice(presses.indexOf(press) + 1).filter(isDown)
     return isKey(press) ? earlier.filter(isKey).reverse() : []
   }
@@ -92,7 +106,8 @@ export const listenForPresses = (page: Element): void => {
       const press = pressBy(end)
       if (press === undefined || !isDown(press)) return
       press.endedAt = end.timeStamp
-      if (!isLeftOut || type === "pointercancel" || !isNear(press.down, end, STILL_PX)) return
+      press.isCancelled = type === "pointercancel"
+      if (!isLeftOut || press.isCancelled || !isNear(press.down, end, STILL_PX)) return
       for (const key of overtakenBy(press)) {
         key.endedAt = end.timeStamp
         makeClick(key)

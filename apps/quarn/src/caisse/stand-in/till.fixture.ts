@@ -193,7 +193,8 @@ export class TillAtWork {
     for (const listener of listeners?.get("pointerdown") ?? []) listener(event)
     await this.pass(millis)
     for (const listener of listeners?.get("pointerup") ?? []) listener(event)
-    target.click()
+    // What has opened lies over the control, which then gets no click.
+    if (this.pos.sheet() === null) target.click()
     await this.pass(0)
   }
 
