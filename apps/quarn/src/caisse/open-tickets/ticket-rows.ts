@@ -24,13 +24,13 @@ const isToPay = ({ state }: Till, { tableId }: RegisterTicket): boolean =>
   tableId !== null && state.register.tables[tableId]?.status === "bill"
 
 const row = (till: Till, ticket: RegisterTicket, client: string | undefined, deletable: boolean): Markup => {
-  const { id, label, covers, no, openedAt, total } = ticket
+  const { id, type, label, covers, no, openedAt, total } = ticket
   const toPay = isToPay(till, ticket)
   const size = till.settings.features.covers ? `${covers} couv.` : counted(articles(ticket), "article")
   const details = [size, elapsedLabel(openedAt), toPay && "à encaisser", client].filter(Boolean).join(" · ")
   const name = `${label}${no ? ` n°${no}` : ""}`
   return html`
-    <div class="open-ticket${toPay ? " to-pay" : ""}" data-key="${id}">
+    <div class="open-ticket${toPay ? " to-pay" : ""}" data-type="${type}" data-key="${id}">
       <button type="button" class="ink" data-act="jumpticket:${id}">
         <span class="open-badge">${badge(till, ticket)}</span>
         <span class="found-who"><b>${label}</b><small>${details}</small></span>
