@@ -53,6 +53,9 @@ export class DevToolsError extends Error {
   }
 }
 
+/** Chromium may do it yet, or have lost it. */
+export const isLate = (cause: unknown): boolean => cause instanceof DevToolsError && cause.failure === "TimedOut"
+
 interface Waiting {
   readonly session: DevToolsSession
   readonly method: string

@@ -9,7 +9,6 @@ import { unlessGone } from "../unless-gone.ts"
 import { Ground } from "./ground.ts"
 import { helper, relay } from "./helper-extension.ts"
 import { type Identity, readIdentity } from "./identity.ts"
-import { UNLOCKING } from "./own-cookies.ts"
 import { type Certificate, createCertificate } from "./serving/certificate.ts"
 import { FileServer } from "./serving/file-server.ts"
 import { InterfaceServer, sourceOf } from "./serving/interface-server.ts"
@@ -302,7 +301,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
 
   async #prepare(firstWindow?: Size): Promise<void> {
     const { devtools } = this.#current
-    if (isOnPlasma()) this.whenUnlocked = unlessGone(devtools.browser.send("Storage.getCookies", {}, UNLOCKING))
+    if (isOnPlasma()) this.whenUnlocked = unlessGone(devtools.browser.send("Storage.getCookies", {}, { timeout: 0 }))
     const unlocked = Promise.race([this.whenUnlocked, wait(UNLOCKS_WITHIN_MS, undefined, { ref: false })])
     // It holds at once, but is answered only after the first window is made: that time is the application's to get ready.
     devtools.browser
@@ -329,6 +328,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const [{ product }] = await Promise.all([version, discovering, installed])
     this.#version = product.slice(product.indexOf("/") + 1)
     if (this.#isStopping) return
+    if (devtools.browser.isClosed) throw new Error("Chromium ended while the wallet was locked")
     this.#prepared = devtools
     this.emit("started", devtools)
     checkGtk(this.#desktop, this.processId)

@@ -9,8 +9,11 @@ export const OWN_URL = `https://${HOST}/`
 const KEY = { name: "key", url: OWN_URL, httpOnly: true, secure: true }
 /** Chromium keeps no cookie for longer than 400 days. */
 const LASTS_SECONDS = 399 * 24 * 60 * 60
-/** Chromium reads no cookies before the user has unlocked the system's key store, however long that takes. */
-export const UNLOCKING = { timeout: 0 }
+/**
+ * Chromium reads no cookies before the user has unlocked the system's key store. It may also have lost the question, so somebody
+ * has to ask anew.
+ */
+export const UNLOCKING = { timeout: 120_000 }
 
 /** One that the browser itself has set, and that no site or extension is told of. */
 export const isOwnCookie = ({ domain }: Pick<Protocol.Network.Cookie, "domain">): boolean => domain === HOST

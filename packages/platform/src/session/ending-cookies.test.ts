@@ -33,8 +33,10 @@ class Machine {
     const unlocked = Promise.withResolvers<void>()
     const jar: Array<{ readonly name?: string; readonly value?: string }> = []
     const refused = new Set<string>()
+    const lost = new Set<string>()
     const answer = async ({ id, method, sessionId, params }: Command) => {
       await unlocked.promise
+      if (lost.delete(method)) return
       if (method === "Storage.setCookies") this.#first = (params.cookies ?? []).map(asListed)
       if (method === "Network.setCookie") jar.push(asListed(params))
       const result = { cookies: sessionId === undefined ? this.#first : jar }
@@ -49,6 +51,7 @@ class Machine {
     return {
       cookies,
       refused,
+      lost,
       unlock: unlocked.resolve,
       openTab: (id: string) => devtools.session(id),
       closeTab: (sessionId: string) =>
@@ -85,6 +88,20 @@ it("a login comes back however late the key store is unlocked, also where a tab 
   await restored
   expect(user()).toBe("ada")
 })
+
+it.each(["Storage.getCookies", "Network.getAllCookies", "Network.setCookie"])(
+  "a login comes back though Chromium's network process ends over %s",
+  async (command) => {
+    const { cookies, openTab, lost, unlock, user } = machine.start()
+    unlock()
+    lost.add(command)
+    let isDone = false
+    void cookies.restore(openTab("tab")).then(() => (isDone = true))
+    // The copy is read in real time.
+    for (let seconds = 0; seconds < 1000 && !isDone; seconds++) await vi.advanceTimersByTimeAsync(1000)
+    expect(user()).toBe("ada")
+  },
+)
 
 it("who signs in where a login could not be put back is nobody else at the next start", async () => {
   vi.spyOn(console, "error").mockReturnValue()

@@ -2,7 +2,7 @@ import { readFile, rename, rm, writeFile } from "node:fs/promises"
 import type { Protocol } from "devtools-protocol"
 import { isOwnCookie, OWN_URL, UNLOCKING } from "../chromium/own-cookies.ts"
 import type { KeyStore } from "../desktop/key-store.ts"
-import type { DevToolsSession } from "../devtools.ts"
+import { type DevToolsSession, isLate } from "../devtools.ts"
 import { toNativeCookie, toProtocolCookie } from "./cookies.ts"
 
 type Cookie = Protocol.Network.Cookie
@@ -22,30 +22,26 @@ export class EndingCookies {
   readonly #key: () => Promise<KeyStore>
   #copied: string | undefined
   #last: Promise<unknown> = Promise.resolve()
-  #areBack = false
+  /** What went with the last Chromium is there again. */
+  areBack = false
 
   constructor(path: string, key: () => Promise<KeyStore>) {
     this.#path = path
     this.#key = key
   }
 
-  /** The partition is in use since Chromium started. */
-  get isUsed(): boolean {
-    return this.#areBack
-  }
-
   /** Puts back what went with the last Chromium. No page of the partition may load before. */
   async restore(session: DevToolsSession): Promise<void> {
-    if (this.#areBack) return
+    if (this.areBack) return
     await this.#inTurn(async () => {
-      if (!this.#areBack) await this.#putBack(session)
-      this.#areBack = true
+      if (!this.areBack) await this.#putBack(session)
+      this.areBack = true
     })
   }
 
   /** Chromium has ended. */
   lose(): void {
-    this.#areBack = false
+    this.areBack = false
   }
 
   copy(session: DevToolsSession): Promise<void> {
@@ -74,6 +70,8 @@ export class EndingCookies {
     } catch (cause) {
       // The next frame tries it again.
       if (session.isClosed) throw cause
+      // Chromium's network process stands still, or has ended and taken along what was there already.
+      if (isLate(cause)) return this.#putBack(session)
       console.error("Cookies ended with the browser", cause)
       // Whoever signs in now would be the one of the copy again at the next start.
       await this.#write([])
@@ -86,9 +84,14 @@ export class EndingCookies {
     const [copies, { cookies }] = await Promise.all([this.#read(), reading])
     const present = new Set(cookies.map(keyOf))
     const missing = copies.filter((cookie) => !present.has(keyOf(cookie)))
-    const set = (cookie: Cookie) =>
-      session.send("Network.setCookie", { ...toProtocolCookie(toNativeCookie(cookie)), priority: cookie.priority })
-    await Promise.allSettled(missing.map(set))
+    const set = async (cookie: Cookie) => {
+      const params = { ...toProtocolCookie(toNativeCookie(cookie)), priority: cookie.priority }
+      await session.send("Network.setCookie", params).catch((cause: unknown) => {
+        // The others come back without one that Chromium refuses.
+        if (isLate(cause)) throw cause
+      })
+    }
+    await Promise.all(missing.map(set))
     await session.send("Network.setCookie", MARK)
   }
 

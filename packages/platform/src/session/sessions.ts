@@ -106,7 +106,7 @@ export class Sessions {
 
   /** Where a partition has no frame, its cookies have hardly changed since the last time. */
   async #copyAll(alsoWithoutFrame: boolean): Promise<void> {
-    const used = [...this.#sessions.values()].filter(({ endingCookies }) => endingCookies?.isUsed)
+    const used = [...this.#sessions.values()].filter(({ endingCookies }) => endingCookies?.areBack)
     const copy = async (session: NativeSession) => {
       try {
         // There may be no time to open a hidden frame.

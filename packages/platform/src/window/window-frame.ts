@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises"
 import type { Bounds, Size } from "@ferrune/engine"
 import type { Chromium } from "../chromium/chromium.ts"
 import { FRAME, outerBounds } from "../chromium/window-target.ts"
-import { type DevTools, DevToolsError, type DevToolsSession } from "../devtools.ts"
+import { type DevTools, DevToolsError, type DevToolsSession, isLate } from "../devtools.ts"
 import { Emitter } from "../emitter.ts"
 import { HostDocument, LostDocument } from "../host/host-document.ts"
 import type { DisplayState, WindowReading } from "../shared/host-events.ts"
@@ -33,9 +33,6 @@ const RESTORE_CHECKS = 100
 /** An empty window that is given the keyboard against our wish loads again at Chromium's key for that. */
 export const hasReloaded = (cause: unknown): boolean =>
   cause instanceof DevToolsError && cause.message.includes("Cannot find context")
-
-/** Left as it is, such a window would stay empty for ever. */
-const isLate = (cause: unknown): boolean => cause instanceof DevToolsError && cause.failure === "TimedOut"
 
 /**
  * Chromium's window around one host document. It can't be made hidden, only minimised; it draws all the same, so that its
@@ -89,6 +86,7 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     windowId.catch(() => {})
     const host = await HostDocument.open(devtools, targetId, (session) => options.prepare(session, targetId)).catch(
       (cause: unknown) => {
+        // Left as it is, such a window would stay empty for ever.
         if (hasReloaded(cause) || isLate(cause) || (cause instanceof LostDocument && tries > 1)) return undefined
         void browser.send("Target.closeTarget", { targetId }).catch(() => {})
         throw cause
