@@ -76,6 +76,9 @@ interface Present {
 
 const NOTHING: Present = { url: "", isErrorPage: false, unreachedTitle: "", lacksNetwork: false, isOfForm: false }
 
+/** What Chromium asks for when it is given an address that somebody typed. */
+const requested = (url: string): string => withoutFragment(URL.parse(url)?.href ?? url)
+
 /** Where a page is and where it goes. Everything readable is a mirror that answers at once. */
 export class PageNavigation {
   readonly history = new SessionHistory()
@@ -332,7 +335,7 @@ export class PageNavigation {
     if (mayGo && attempt === this.#attempts) await this.#navigate(frame, url)
     // A page that lost its frame on the way still wants to go there when it gets another.
     if (attempt !== this.#attempts || !frame || frame.isGone) return
-    this.#ownLoads.delete(withoutFragment(url))
+    this.#ownLoads.delete(requested(url))
     this.#journey = undefined
   }
 
@@ -360,7 +363,7 @@ export class PageNavigation {
     const { isLed } = this
     this.isLed = false
     this.postedTo = undefined
-    this.#ownLoads.add(withoutFragment(url))
+    this.#ownLoads.add(requested(url))
     if (isLed && /^https?:/.test(url)) return this.#follow(session, url)
     try {
       const address = { url: this.#page.pages.toLoaded(url) }
