@@ -223,9 +223,8 @@ const sizePopup = ({ id, width, height }: { id: number; width: number; height: n
 const openMenu = ({ page: name, ...target }: GuestMenu): void => {
   for (const [frame, { page }] of covers) if (page.name === name) emit("pages.menu", { frame })
   if (popup?.page.name !== name) return
-  const { left, top } = popup.page.getBoundingClientRect()
   pointIn(popup.page, target)
-  emit("extensions.popupMenu", { id: popup.id, target: { ...target, x: left + target.x, y: top + target.y } })
+  emit("extensions.popupMenu", { id: popup.id, target })
 }
 
 export const functions = register({
