@@ -131,6 +131,7 @@ const setUp = async () => {
         ${telling("answer")}`,
       "export.html": `<title>Export</title><script src="export.js"></script>`,
       "export.js": `const save = (name, href) => Object.assign(document.createElement("a"), { download: name, href }).click()
+        onmouseover = () => { document.title = "Pointed at" }
         onclick = () => {
           save("vault.json", URL.createObjectURL(new Blob(["{}"])))
           save("note.txt", "data:text/plain,note")
@@ -704,9 +705,12 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
 test("an extension's page saves what its user exports", async () => {
   const create = `chrome.tabs.create({ url: "export.html" }).then(() => "")`
   await browser.ask({ _tag: "RunInWorker", name: "Pages", code: create })
-  await browser.until("the page", ({ tabs, activeTabId }) =>
-    tabs.some(({ id, title }) => id === activeTabId && title === "Export"),
-  )
+  // Chromium gives it no click before it is drawn.
+  await eventually(async () => {
+    await user.move(700, 400)
+    const { tabs, activeTabId } = await browser.state()
+    return tabs.find(({ id }) => id === activeTabId)?.title
+  }, "Pointed at")
   await user.click(700, 400)
   const { downloads } = await browser.until(
     "the files",
