@@ -1,7 +1,8 @@
 import type { TillElement, TillEvent, TillPointerEvent } from "../environment.ts"
 import type { Till } from "../till.ts"
 
-const LONG_PRESS_MS = 550
+/** An article that is held for as long shows its preview. */
+export const LONG_PRESS_MS = 550
 const STILL_PX = 6
 
 const itemUnder = ({ settings }: Till, target: TillElement): string | undefined => {

@@ -1,11 +1,11 @@
+import { LONG_PRESS_MS } from "./long-press.ts"
+
 /** Whoever presses again this soon hasn't seen yet what the last press did. */
 const SOON_MS = 500
 /** Whoever knows which key comes up there types on before that. */
 const SOON_ON_KEYS_MS = 300
 /** A finger that is down for longer is a hand that rests. */
 const YOUNG_MS = 1500
-/** An article that is held for as long shows its preview. */
-const HELD_MS = 500
 /** No control of the till is smaller. */
 const NEAR_PX = 40
 /** A finger that taps moves by less. */
@@ -49,7 +49,7 @@ const isOn = (kind: RegExp, control: Control): boolean => typeof control === "st
 
 /** Whoever scrolled, asked for a menu or looked at an article doesn't press again what was there. */
 const pressedNothing = ({ down, control, endedAt = down.timeStamp, isCancelled }: Press): boolean =>
-  isCancelled || down.button !== 0 || (isOn(ARTICLE, control) && endedAt - down.timeStamp >= HELD_MS)
+  isCancelled || down.button !== 0 || (isOn(ARTICLE, control) && endedAt - down.timeStamp >= LONG_PRESS_MS)
 
 /** Where the control of the last press has gone, the next one is meant for it, too, and not for what lies there now. */
 const pressOf = (down: PointerEvent, last: Press | undefined): Press => {
