@@ -328,7 +328,7 @@ export class Chromium extends Emitter<ChromiumEvents> {
     const [{ product }] = await Promise.all([version, discovering, installed])
     this.#version = product.slice(product.indexOf("/") + 1)
     if (this.#isStopping) return
-    if (devtools.browser.isClosed) throw new Error("Chromium ended while the wallet was locked")
+    if (devtools.browser.isClosed) throw new Error("Chromium ended as it started")
     this.#prepared = devtools
     this.emit("started", devtools)
     checkGtk(this.#desktop, this.processId)
