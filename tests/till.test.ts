@@ -176,6 +176,20 @@ test.each([
   await tap("back")
 })
 
+test("an article whose preview is closed while the mouse is still down isn't sold", async () => {
+  await tap("quick")
+  await pause()
+  const [x, y] = await placeOf("prod:burger")
+  const mouse = (type: string) => input("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
+  await mouse("mousePressed")
+  await eventually(() => inPage("qevPos.sheet()?.kind"), "preview")
+  await press("Escape")
+  await eventually(() => inPage("qevPos.sheet()"), null)
+  await mouse("mouseReleased")
+  expect(await inPage("qevPos.cur().lines")).toEqual([])
+  await tap("back")
+})
+
 test("the very next press after a scroll counts, whatever that has brought there", async () => {
   await tap("quick")
   const [x, y] = await placeOf("prod:burger")

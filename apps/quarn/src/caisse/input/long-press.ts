@@ -1,9 +1,11 @@
 import type { TillElement, TillEvent, TillPointerEvent } from "../environment.ts"
 import type { Till } from "../till.ts"
 
-/** An article that is held for as long shows its preview. */
-export const LONG_PRESS_MS = 550
+const LONG_PRESS_MS = 550
 const STILL_PX = 6
+
+/** Where presses began that have shown an article. They do nothing else. */
+export const showing = new WeakSet<object>()
 
 const itemUnder = ({ settings }: Till, target: TillElement): string | undefined => {
   const action = target.closest("[data-act]")?.getAttribute("data-act") ?? ""
@@ -22,11 +24,14 @@ export const listenForLongPress = (till: Till): void => {
   const listen = (type: string, listener: (event: TillPointerEvent) => void): void =>
     root?.addEventListener(type, listener as unknown as (event: TillEvent) => void)
 
-  listen("pointerdown", ({ target, button }) => {
+  listen("pointerdown", (down) => {
     cancel()
-    const itemId = itemUnder(till, target)
-    if (button !== 0 || itemId === undefined) return
-    timer = setTimeout(() => preview(itemId), LONG_PRESS_MS)
+    const itemId = itemUnder(till, down.target)
+    if (down.button !== 0 || itemId === undefined) return
+    timer = setTimeout(() => {
+      showing.add(down)
+      preview(itemId)
+    }, LONG_PRESS_MS)
   })
   for (const type of ["pointerup", "pointercancel", "pointerleave"]) listen(type, cancel)
   listen("pointermove", ({ movementX, movementY }) => {

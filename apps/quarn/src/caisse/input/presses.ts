@@ -1,4 +1,4 @@
-import { LONG_PRESS_MS } from "./long-press.ts"
+import { showing } from "./long-press.ts"
 
 /** Whoever presses again this soon hasn't seen yet what the last press did. */
 const SOON_MS = 500
@@ -13,7 +13,6 @@ const STILL_PX = 15
 const FINGERS = 10
 /** On a keypad the order counts. */
 const KEY = /^(padk|pink):/
-const ARTICLE = /^prod:/
 
 type Place = Pick<MouseEvent, "clientX" | "clientY">
 
@@ -45,11 +44,10 @@ const controlOf = (target: EventTarget | null): Control => {
   return control?.getAttribute("data-act") ?? control
 }
 
-const isOn = (kind: RegExp, control: Control): boolean => typeof control === "string" && kind.test(control)
+const isKey = (control: Control): boolean => typeof control === "string" && KEY.test(control)
 
 /** Whoever scrolled, asked for a menu or looked at an article doesn't press again what was there. */
-const pressedNothing = ({ down, control, endedAt = down.timeStamp, isCancelled }: Press): boolean =>
-  isCancelled || down.button !== 0 || (isOn(ARTICLE, control) && endedAt - down.timeStamp >= LONG_PRESS_MS)
+const pressedNothing = ({ down, isCancelled }: Press): boolean => isCancelled || down.button !== 0 || showing.has(down)
 
 /** Where the control of the last press has gone, the next one is meant for it, too, and not for what lies there now. */
 const pressOf = (down: PointerEvent, last: Press | undefined): Press => {
@@ -57,7 +55,7 @@ const pressOf = (down: PointerEvent, last: Press | undefined): Press => {
   const follows =
     last !== undefined &&
     !pressedNothing(last) &&
-    down.timeStamp - (last.endedAt ?? last.down.timeStamp) < (isOn(KEY, met) ? SOON_ON_KEYS_MS : SOON_MS) &&
+    down.timeStamp - (last.endedAt ?? last.down.timeStamp) < (isKey(met) ? SOON_ON_KEYS_MS : SOON_MS) &&
     isNear(last.down, down, NEAR_PX) &&
     (met === last.control || controlOf(elementAt(last.down)) !== last.control)
   return follows ? { down, control: last.control, count: last.count + 1 } : { down, control: met, count: 1 }
@@ -86,9 +84,8 @@ export const listenForPresses = (page: Element): void => {
   const pressBy = ({ pointerId }: PointerEvent) => presses.find(({ down }) => down.pointerId === pointerId)
   /** Of two thumbs on a keypad the second may leave first. */
   const overtakenBy = (press: Press): ReadonlyArray<Press> => {
-    const isKey = ({ control }: Press) => isOn(KEY, control)
     const earlier = presses.slice(presses.indexOf(press) + 1).filter(isDown)
-    return isKey(press) ? earlier.filter(isKey).reverse() : []
+    return isKey(press.control) ? earlier.filter(({ control }) => isKey(control)).reverse() : []
   }
 
   listen("pointerdown", (down) => {
@@ -131,7 +128,7 @@ export const listenForPresses = (page: Element): void => {
     // Chromium counts 1, 2, 3 and begins anew.
     Object.defineProperty(click, "detail", { value: count })
     const rests = down.pointerType === "touch" && endedAt - down.timeStamp > YOUNG_MS
-    if (control === press.control && !rests && !hasClicked) return
+    if (control === press.control && !rests && !hasClicked && !showing.has(down)) return
     click.preventDefault()
     click.stopImmediatePropagation()
   })

@@ -76,7 +76,7 @@ interface Present {
 
 const NOTHING: Present = { url: "", isErrorPage: false, unreachedTitle: "", lacksNetwork: false, isOfForm: false }
 
-/** What Chromium asks for when it is given an address that somebody typed. */
+/** Chromium encodes letters such as ä before it asks for the address. */
 const requested = (url: string): string => withoutFragment(URL.parse(url)?.href ?? url)
 
 /** Where a page is and where it goes. Everything readable is a mirror that answers at once. */
