@@ -95,10 +95,10 @@ it.each(["Storage.getCookies", "Network.getAllCookies", "Network.setCookie"])(
     const { cookies, openTab, lost, unlock, user } = machine.start()
     unlock()
     lost.add(command)
-    let isDone = false
-    void cookies.restore(openTab("tab")).then(() => (isDone = true))
-    // The copy is read in real time.
-    for (let seconds = 0; seconds < 1000 && !isDone; seconds++) await vi.advanceTimersByTimeAsync(1000)
+    const restored = cookies.restore(openTab("tab"))
+    await vi.waitUntil(() => lost.size === 0, { timeout: 30_000 })
+    await vi.advanceTimersByTimeAsync(1_000_000)
+    await restored
     expect(user()).toBe("ada")
   },
 )
