@@ -46,8 +46,10 @@ export const questionsOf = (browser: () => DrivenBrowser, window = 0) => {
 
   /** Presses a button of the question on screen once, as soon as there is one, and gives the question's text. */
   const press = async (label: string): Promise<string> => {
-    const box = await whenShown()
+    await whenShown()
     await wait(DEAF_MS)
+    // The browser looks at this document, too, and its nodes then have other numbers.
+    const box = await whenShown()
     const button = partsOf(box).find((part) => part.nodeName === "BUTTON" && textOf(part) === label)
     if (button === undefined) throw new Error(`The question has no ${label}: ${textOf(box)}`)
     const { quads } = (await send("DOM.getContentQuads", { nodeId: button.nodeId })) as {
