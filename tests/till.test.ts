@@ -14,6 +14,10 @@ let page: string
 const { press, type, click } = userOf(() => browser)
 
 const input = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
+const mouse = (type: string, x: number, y: number, button = "left") =>
+  input("Input.dispatchMouseEvent", { type, x, y, button, clickCount: 1 })
+const finger = (type: string, ...touchPoints: ReadonlyArray<object>) =>
+  input("Input.dispatchTouchEvent", { type, touchPoints })
 const inPage = (code: string) => browser.runInPage(page, code)
 const text = async () => String(await inPage("document.body.innerText")).replace(/\s+/g, " ")
 const shows = (expected: string) => vi.waitFor(async () => expect(await text()).toContain(expected), PATIENCE)
@@ -165,10 +169,9 @@ test.each([
   await pause()
   const putBack = await spread('[data-act="sheet:close"]')
   const [x, y] = await placeOf("prod:burger")
-  const mouse = (type: string) => input("Input.dispatchMouseEvent", { type, x, y, button, clickCount: 1 })
-  await mouse("mousePressed")
+  await mouse("mousePressed", x, y, button)
   await wait(millis)
-  await mouse("mouseReleased")
+  await mouse("mouseReleased", x, y, button)
   await eventually(() => inPage("qevPos.sheet()?.kind"), "preview")
   await click(x, y)
   expect(await inPage("[qevPos.sheet(), qevPos.cur().lines]")).toEqual([null, []])
@@ -180,12 +183,11 @@ test("an article whose preview is closed while the mouse is still down isn't sol
   await tap("quick")
   await pause()
   const [x, y] = await placeOf("prod:burger")
-  const mouse = (type: string) => input("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
-  await mouse("mousePressed")
+  await mouse("mousePressed", x, y)
   await eventually(() => inPage("qevPos.sheet()?.kind"), "preview")
   await press("Escape")
   await eventually(() => inPage("qevPos.sheet()"), null)
-  await mouse("mouseReleased")
+  await mouse("mouseReleased", x, y)
   expect(await inPage("qevPos.cur().lines")).toEqual([])
   await tap("back")
 })
@@ -193,12 +195,10 @@ test("an article whose preview is closed while the mouse is still down isn't sol
 test("the very next press after a scroll counts, whatever that has brought there", async () => {
   await tap("quick")
   const [x, y] = await placeOf("prod:burger")
-  const touch = (type: string, ...touchPoints: ReadonlyArray<object>) =>
-    input("Input.dispatchTouchEvent", { type, touchPoints })
   await inPage(`document.querySelector(".prod").parentElement.style = "height: 150px; overflow: auto"`)
-  await touch("touchStart", { x, y })
-  for (const moved of [20, 40, 60]) await touch("touchMove", { x, y: y - moved })
-  await touch("touchEnd")
+  await finger("touchStart", { x, y })
+  for (const moved of [20, 40, 60]) await finger("touchMove", { x, y: y - moved })
+  await finger("touchEnd")
   const putBack = await spread('[data-act="cat:vins"]')
   await click(x, y)
   await eventually(() => inPage(`document.querySelector('[data-act="prod:rouge"]') !== null`), true)
@@ -255,12 +255,10 @@ test("two thumbs on the keypad count in the order in which they come down, which
     return { id, x, y }
   }
   const [one, five] = [await thumb(1, "padk:1"), await thumb(2, "padk:5")]
-  const touch = (type: string, ...touchPoints: ReadonlyArray<object>) =>
-    input("Input.dispatchTouchEvent", { type, touchPoints })
-  await touch("touchStart", one)
-  await touch("touchStart", one, five)
-  await touch("touchEnd", five)
-  await touch("touchEnd")
+  await finger("touchStart", one)
+  await finger("touchStart", one, five)
+  await finger("touchEnd", five)
+  await finger("touchEnd")
   expect(await inPage("qevPos.sheet().entry")).toBe("15")
   await tap("sheet:close", "tab:order", "back")
 })
@@ -272,13 +270,12 @@ test.each([".sheet a", '[data-act="receipt-new"]'])(
     const putBack = await spread(brought)
     await inPage(`window.clicked = [], document.onclick = ({ target }) => clicked.push(target.textContent)`)
     const [x, y] = await placeOf("settle")
-    const mouse = (type: string) => input("Input.dispatchMouseEvent", { type, x, y, button: "left", clickCount: 1 })
     server.slownessMillis = 600
     await click(x, y)
     // The button goes while the mouse is down.
-    await mouse("mousePressed")
+    await mouse("mousePressed", x, y)
     await eventually(() => inPage("qevPos.sheet()?.kind"), "receipt")
-    await mouse("mouseReleased")
+    await mouse("mouseReleased", x, y)
     await click(x, y)
     server.slownessMillis = 0
     expect(await inPage("[clicked, qevPos.sheet()?.kind]")).toEqual([["Valider l'encaissement"], "receipt"])
