@@ -77,11 +77,10 @@ const usualPlaces = () => {
   return ["/opt/google/chrome/chrome", "/snap/bin/chromium", "/var/lib/flatpak/exports/bin/org.chromium.Chromium"]
 }
 
+const folders = () => (process.env.PATH ?? "").split(delimiter).filter(Boolean)
+
 const onPath = () =>
-  (process.env.PATH ?? "")
-    .split(delimiter)
-    .filter(Boolean)
-    .flatMap((folder) => NAMES.map((name) => join(folder, process.platform === "win32" ? `${name}.exe` : name)))
+  folders().flatMap((folder) => NAMES.map((name) => join(folder, process.platform === "win32" ? `${name}.exe` : name)))
 
 const versionOf = (program) => {
   // Chrome on Windows opens a window instead of printing its version, which names a folder beside the program.
@@ -113,9 +112,9 @@ const findChromium = () => {
   return found
 }
 
-const installChromium = () => {
+const install = (what, ...packages) => {
   if (process.platform !== "linux" || process.getuid?.() !== 0 || !isProgram("/usr/bin/apt-get")) return
-  console.log("Installing Chromium …")
+  console.log(`Installing ${what} …`)
   const apt = (...args) =>
     // A machine that has just started is often busy with its own updates.
     spawnSync("apt-get", ["-o", "DPkg::Lock::Timeout=300", ...args], {
@@ -123,8 +122,6 @@ const installChromium = () => {
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
     })
   apt("update", "-qq")
-  // With GTK 4 Chromium leaves the window's buttons to the browser.
-  const packages = ["chromium", "libgtk-4-1", "fonts-liberation", "hunspell", "hunspell-en-us"]
   apt("install", "-y", "-qq", "--no-install-recommends", ...packages)
 }
 
@@ -132,7 +129,8 @@ const installChromium = () => {
 export const getChromium = () => {
   const found = findChromium()
   if (found) return found
-  installChromium()
+  // With GTK 4 Chromium leaves the window's buttons to the browser.
+  install("Chromium", "chromium", "libgtk-4-1", "fonts-liberation", "hunspell", "hunspell-en-us")
   const fresh = findChromium()
   if (fresh) return fresh
   const confined = programs().find(isConfined)
@@ -141,6 +139,27 @@ export const getChromium = () => {
       ? `${confined} is a snap or flatpak, which can't read the browser's data. Install Google Chrome or a Chromium that is neither.`
       : `Ferrune Browser needs Chromium or Chrome ${OLDEST_CHROMIUM} or newer: install it, or name it in FERRUNE_CHROMIUM.`,
   )
+}
+
+/** What tests use beside Chromium, and the packages that it comes in. */
+const TOOLS = {
+  Xvfb: ["xvfb"],
+  openbox: ["openbox"],
+  xdotool: ["xdotool"],
+  "dbus-daemon": ["dbus"],
+  hunspell: ["hunspell", "hunspell-en-us"],
+  "xdg-settings": ["xdg-utils"],
+  python3: ["python3"],
+}
+
+const missingTools = () =>
+  Object.keys(TOOLS).filter((tool) => !folders().some((folder) => isProgram(join(folder, tool))))
+
+/** The tools that are still missing once they have been installed where that is possible. */
+export const getTools = () => {
+  const missing = missingTools()
+  if (missing.length > 0) install(missing.join(", "), ...missing.flatMap((tool) => TOOLS[tool]))
+  return missingTools()
 }
 
 /** The path of Chromium, once everything is in place. */

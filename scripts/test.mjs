@@ -3,14 +3,16 @@ import { readFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join, relative, resolve } from "node:path"
 import { buildInterface, buildOfflinePages } from "./build.mjs"
-import { node, orExplain, root, setUp } from "./setup.mjs"
+import { getTools, node, orExplain, root, setUp } from "./setup.mjs"
 
 const chromium = orExplain(setUp)
+const missing = getTools()
 orExplain(buildInterface)
 orExplain(buildOfflinePages)
 const env = { ...process.env, FERRUNE_CHROMIUM: chromium }
 const counts = { passed: 0, failed: 0 }
 const secondTries = []
+const leftOut = []
 
 const run = (program, args, stdio) =>
   new Promise((ended) => {
@@ -32,8 +34,11 @@ const vitest = async (project, stdio, ...more) => {
   counts.passed += numPassedTests
   counts.failed += numFailedTests
   for (const { name, assertionResults } of testResults)
-    for (const { status, failureMessages, fullName } of assertionResults)
-      if (status === "passed" && failureMessages.length > 0) secondTries.push(`${relative(root, name)}: ${fullName}`)
+    for (const { status, failureMessages, fullName } of assertionResults) {
+      const test = `${relative(root, name)}: ${fullName}`
+      if (status === "passed" && failureMessages.length > 0) secondTries.push(test)
+      if (status === "skipped") leftOut.push(test)
+    }
   return done
 }
 
@@ -66,9 +71,16 @@ const take = async ([name, step]) => {
   return passed
 }
 
+const list = (title, tests) => {
+  if (tests.length > 0) console.log(`${title}:\n${tests.map((name) => `  ${name}`).join("\n")}\n`)
+}
+
 const steps = chosen.length > 0 ? stepsFor(chosen) : everything
 const ok = (await Promise.all(Object.entries(steps).map(take))).every(Boolean)
-if (secondTries.length > 0) console.log(`Needed a second try:\n${secondTries.map((name) => `  ${name}`).join("\n")}\n`)
+list("Needed a second try", secondTries)
+if (process.platform !== "linux") missing.push("Linux")
+if (process.getuid?.() !== 0) missing.push("root's rights")
+list(missing.length > 0 ? `Left out, as this run lacks ${missing.join(", ")}` : "Left out", leftOut)
 if (!ok && counts.failed === 0) counts.failed = 1
 console.log(`${counts.passed} passed, ${counts.failed} failed`)
 process.exit(ok ? 0 : 1)
