@@ -14,6 +14,12 @@ test.each<[string, Ticket, Partial<PayState>, number]>([
   ["what points leave", ticketOf(30), { redeem: { points: 200, eur: 10 } }, 20],
   ["a third", ticketOf(20), { splitMode: "equal", splitN: 3 }, 6.67],
   [
+    "the second third",
+    ticketOf(20),
+    { splitMode: "equal", splitN: 3, payments: [{ method: "card", amount: 6.67 }] },
+    6.67,
+  ],
+  [
     "the last third takes the rest",
     ticketOf(20),
     { splitMode: "equal", splitN: 3, payments: [6.67, 6.67].map((amount) => ({ method: "card", amount })) },

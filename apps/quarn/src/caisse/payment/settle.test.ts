@@ -232,6 +232,26 @@ test.each([
   expect([till.pos.pay()?.payments, till.notices]).toEqual([payments, notices])
 })
 
+test("in a shop whatever is typed is the next part, or what the customer hands over", async () => {
+  const { till, register } = openShop()
+  await till.tap("prod:shirt", "topay")
+  await till.type("pay-amount", "20")
+  await till.tap("pm:card")
+  await till.type("pay-amount", "50")
+  await till.tap("pm:cash")
+  expect(till.text).toContain("À encaisser 29,00 €")
+  await till.tap("cash-ok", "settle")
+  expect(register.sales).toMatchObject([
+    {
+      total: 49,
+      payments: [
+        { method: "card", amount: 20 },
+        { method: "cash", amount: 29, tendered: 50, change: 21 },
+      ],
+    },
+  ])
+})
+
 /** A pizza at table 1 with a customer, half of it paid by card with a tip. */
 const payHalf = async () => {
   const register = new StandInRegister(restaurant)

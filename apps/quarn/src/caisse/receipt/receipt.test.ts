@@ -30,7 +30,7 @@ const afterSale = async (nativePrint?: PrintDocument) => {
 test("a sale ends with its receipt, and the next one begins from there", async () => {
   const { till } = await afterSale()
   expect(till.text).toContain("Ticket n°000001 · table #1")
-  expect(till.text).toContain("1× Burger14,50 €TOTAL14,50 €TVA 20% (HT 12,08 €)2,42 €Carte14,50 €")
+  expect(till.text).toContain("1× Burger14,50 €TOTAL14,50 €TVA 10% (HT 13,18 €)1,32 €Carte14,50 €")
   await till.tap("receipt-new")
   expect(till.text).not.toContain("Encaissement validé")
 })

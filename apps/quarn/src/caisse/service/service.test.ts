@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { BootRecord } from "../records/boot.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
-import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
+import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T18:00:00Z") }))
@@ -63,6 +63,30 @@ test.each<[string, Day, ReadonlyArray<string>, readonly [tickets: number, isOpen
   expect(till.questions).toEqual(questions)
   expect([register.tickets.size, register.shift !== null]).toEqual([tickets, isOpen])
   if (!isOpen) expect(till.text).toContain("CLÔTURE Z")
+})
+
+test("a day's money is the same on the bill, in each payment, on the receipt and in the closing report", async () => {
+  const register = new StandInRegister(restaurant)
+  const till = new TillAtWork({ boot: bootOf(restaurant), register })
+  await till.tap("service", "svc-open", "table:t1", "step:+", "covers-open")
+  await till.tap("prod:burger", "prod:pizza", "modopt:extra:egg", "modadd", "cat:vins", "prod:rouge")
+  await till.tap("discount", "disc:pct:10")
+  expect(till.text).toContain("Sous-total33,00 €Remise 10%−3,30 €Total29,70 €")
+
+  await till.tap("topay", "tip:x", "padk:2", "padk:.", "padk:3", "tip-ok", "split:equal")
+  await till.tap("pm:card", "pm:card", "pm:cash", "cashq:20", "cash-ok", "settle")
+  expect(register.sales).toMatchObject([
+    { total: 29.7, tip: 2.3, payments: [{ amount: 10.67 }, { amount: 10.67 }, { amount: 10.66, tendered: 20 }] },
+  ])
+  const vat = "TVA 10% (HT 22,50 €)2,25 €TVA 20% (HT 4,13 €)0,82 €"
+  expect(till.text).toContain(`Remise−3,30 €Pourboire2,30 €TOTAL32,00 €${vat}`)
+  expect(till.text).toContain("Carte10,67 €Carte10,67 €Espèces (rendu 9,34 €)10,66 €")
+
+  await till.tap("receipt-new", "quick", "prod:burger", "topay", "pm:card", "settle", "receipt-new", "service")
+  expect(till.text).toContain("44,20 €CA encaissé2Tickets")
+  expect(till.text).toContain("Carte (3)35,84 €Espèces (1)10,66 €")
+  await till.tap("svc-close")
+  expect(till.text).toContain("Carte (3)35,84 €Espèces (1)10,66 €Pourboires2,30 €CA TTC46,50 €")
 })
 
 test("a sale that can't be deleted keeps the service open", async () => {

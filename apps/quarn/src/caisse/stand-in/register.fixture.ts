@@ -3,9 +3,12 @@ import type { RegisterTicket, TableState } from "../records/register-state.ts"
 import type { Sale } from "../records/sale.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
 import { r2, ticketDiscount, ticketTotal } from "../rules/money.ts"
+import { vatOf } from "../rules/vat.ts"
 
 type Body = Readonly<Record<string, unknown>>
 type Answer = readonly [status: number, body: object]
+
+const sumOf = (amounts: ReadonlyArray<number>): number => r2(amounts.reduce((sum, amount) => sum + amount, 0))
 
 interface Operation {
   readonly op: string
@@ -42,16 +45,42 @@ export class StandInRegister {
   }
 
   get state(): object {
-    const serviceRevenue = r2(this.sales.reduce((sum, { total }) => sum + total, 0))
+    const serviceRevenue = sumOf(this.sales.map(({ total }) => total))
     const salesCount = this.sales.length
     return {
       tickets: Object.fromEntries(this.tickets),
       tables: Object.fromEntries(this.tables),
       shift: this.shift,
-      summary: { serviceRevenue, salesCount, avgTicket: r2(serviceRevenue / (salesCount || 1)) },
+      summary: {
+        serviceRevenue,
+        salesCount,
+        avgTicket: r2(serviceRevenue / (salesCount || 1)),
+        byMethod: this.#byMethod,
+      },
       sales: this.sales,
       serviceDate: "2026-07-01",
     }
+  }
+
+  get #byMethod() {
+    const payments = this.sales.flatMap((sale) => sale.payments ?? [])
+    return [...Map.groupBy(payments, ({ method }) => method)].map(([method, taken]) => ({
+      method,
+      count: taken.length,
+      amount: sumOf(taken.map(({ amount }) => amount)),
+    }))
+  }
+
+  get #vat() {
+    const groups = Map.groupBy(
+      this.sales.flatMap((sale) => sale.vat ?? []),
+      ({ rate }) => rate,
+    )
+    return [...groups].map(([rate, parts]) => ({
+      rate,
+      ht: sumOf(parts.map(({ ht }) => ht)),
+      tva: sumOf(parts.map(({ tva }) => tva)),
+    }))
   }
 
   /** Answers an address as the shop's server does. */
@@ -163,7 +192,7 @@ export class StandInRegister {
       discount: ticketDiscount(ticket),
       tip,
       total: ticketTotal(ticket),
-      vat: [{ rate: 0.2, ht: r2(ticketTotal(ticket) / 1.2), tva: r2(ticketTotal(ticket) - ticketTotal(ticket) / 1.2) }],
+      vat: vatOf(ticket),
       payments: payments.map((payment) => ({
         ...payment,
         change: r2((payment.tendered ?? payment.amount) - payment.amount),
@@ -178,16 +207,18 @@ export class StandInRegister {
   }
 
   #closeShift(): Answer {
-    const gross = r2(this.sales.reduce((sum, { total, tip = 0 }) => sum + total + tip, 0))
     const zreport = {
       serviceDate: "2026-07-01",
       closedAt: new Date().toISOString(),
       salesCount: this.sales.length,
-      gross,
+      gross: sumOf(this.sales.map(({ total, tip = 0 }) => total + tip)),
+      tips: sumOf(this.sales.map(({ tip = 0 }) => tip)),
+      byMethod: this.#byMethod,
+      vat: this.#vat,
     }
     this.shift = null
     this.sales.length = 0
-    return [200, { zreport: { ...zreport, byMethod: [], vat: [], tips: 0 } }]
+    return [200, { zreport }]
   }
 
   #serve(path: string, query: URLSearchParams, body: Body | undefined): Answer {

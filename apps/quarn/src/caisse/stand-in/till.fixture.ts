@@ -179,10 +179,12 @@ export class TillAtWork {
     return control
   }
 
-  /** Presses the control with this `data-act`, and lets pass what needs no time. */
-  async tap(action: string): Promise<void> {
-    this.#control(action).click()
-    await this.pass(0)
+  /** Presses the controls with these `data-act` one after the other, and lets pass what needs no time. */
+  async tap(...actions: ReadonlyArray<string>): Promise<void> {
+    for (const action of actions) {
+      this.#control(action).click()
+      await this.pass(0)
+    }
   }
 
   /** Keeps the pointer on a control for a while. */

@@ -32,6 +32,34 @@ test("the same article is one line, until the kitchen has it or something sets i
   expect(till.text).toContain("« bien cuite »")
 })
 
+test("the register is told what each line costs, at which rate, with what, for whom, and what the kitchen has", async () => {
+  const white = {
+    id: "blanc",
+    catId: "vins",
+    name: "Blanc",
+    price: 5,
+    variants: [
+      { id: "glass", name: "Verre" },
+      { id: "bottle", name: "Bouteille", price: 24 },
+    ],
+  }
+  const { till, register } = openTill(bootOf({ ...counter, menu: [...(restaurant.menu ?? []), white] }))
+  await till.tap("prod:pizza", "modadd", "prod:pizza", "modopt:extra:egg", "modadd", "prod:pizza", "modopt:extra:egg")
+  await till.type("mod-note", "bien cuite")
+  await till.tap("modadd", "cat:vins", "prod:blanc", "pickvar:glass", "prod:blanc", "pickvar:bottle")
+  await till.tap(`line:${till.pos.cur()?.lines[4]?.lineId}`)
+  await till.type("line-note", "bien frais")
+  await till.tap("seat:1", "line-hold", "line-save", "sendcourse:drink")
+  const plain = { qty: 1, mods: [], note: "", seat: 0, sent: false, hold: false }
+  expect(register.received.at(-1)?.ticket?.lines).toMatchObject([
+    { ...plain, itemId: "pizza", unit: 12, vat: 0.1 },
+    { ...plain, itemId: "pizza", unit: 13, vat: 0.1, mods: ["egg"] },
+    { ...plain, itemId: "pizza", unit: 13, vat: 0.1, mods: ["egg"], note: "bien cuite" },
+    { ...plain, itemId: "blanc", variantId: "glass", unit: 5, vat: 0.2, sent: true },
+    { ...plain, itemId: "blanc", variantId: "bottle", unit: 24, vat: 0.2, note: "bien frais", seat: 1, hold: true },
+  ])
+})
+
 test("quick changes are saved once, as they stand when they pause", async () => {
   const { till, register } = openTill(bootOf(counter))
   for (let tap = 0; tap < 5; tap += 1) await till.tap("prod:burger")
@@ -73,6 +101,28 @@ test("a size that is out of stock is sold after a question, without another warn
   expect(till.text).toContain("T-shirt · M est épuisé d’après le stock. Le vendre quand même ?")
   await till.tap("bq-sell")
   expect([onTicket(till), till.notices]).toEqual([[[1, "T-shirt · M", 19]], []])
+})
+
+test("a size and a colour are sold where they meet", async () => {
+  const sizes = [
+    ["M", "Rouge", 61],
+    ["M", "Bleu", 62],
+    ["L", "Bleu", 63],
+  ] as const
+  const variants = sizes.map(([Taille, Couleur, price], at) => ({
+    id: `v${at}`,
+    name: `${Taille} ${Couleur}`,
+    price,
+    attrs: { Taille, Couleur },
+  }))
+  const pullover = { id: "pull", catId: "hauts", name: "Pull", price: 60, axes: ["Taille", "Couleur"], variants }
+  const { till, register } = openTill(bootOf({ ...boutique, menu: [pullover] }))
+  await till.tap("prod:pull")
+  expect(till.text).toContain("CouleurTailleRougeBleuM61,00 €62,00 €L–63,00 €")
+  await till.tap("pickvar:v2")
+  await till.pass(400)
+  expect([...register.tickets.values()]).toMatchObject([{ total: 63, lines: [{ variantId: "v2", vat: 0.2 }] }])
+  expect(onTicket(till)).toEqual([[1, "Pull · L Bleu", 63]])
 })
 
 test("today's markdown is on the line, not on one with a modifier", async () => {
