@@ -52,17 +52,19 @@ test("answers of add-ons are put together as each question needs it", () => {
   ])
 })
 
-test("the after-sales page leads back to the ticket and its customer", async () => {
+test("the after-sales page hears of the article, and leads back to the ticket and its customer", async () => {
   const register = new StandInRegister(boutique)
   const kept = storage()
   const first = openShop({ register, kept })
-  await first.tap("prod:shirt")
-  await first.pos.save(true)
-  const id = first.pos.cur()?.id ?? ""
-  kept.setItem(
-    "pos:park:shop_1",
-    JSON.stringify({ [id]: { at: new Date().toISOString(), c: { id: "cl_1", name: "Alice" } } }),
-  )
+  await first.tap("prod:shirt", "client-open", "client-pick:cl_1")
+  const { id = "", lines = [] } = first.pos.cur() ?? {}
+  await first.tap(`line:${lines[0]?.lineId}`, "line-sav")
+  const { href = "" } = first.environment.location
+  expect(Object.fromEntries(new URL(href, "https://shop.example").searchParams)).toMatchObject({
+    client: "cl_1",
+    article: "Chemise",
+    tk: id,
+  })
 
   const boot = bootOf(boutique, { state: structuredClone(register.state) as never })
   const back = openShop({ register, kept, boot, search: `?ticket=${id}&savok=R-12` })

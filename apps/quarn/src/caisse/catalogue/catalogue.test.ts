@@ -34,7 +34,10 @@ const wardrobe: Establishment = {
 
 const openTill = (shop: Establishment) => {
   const stock = { "s-shirt": 0, "s-pull-m": 2, "s-pull-l": 3 }
-  const till = new TillAtWork({ boot: bootOf(shop, { stock }), register: new StandInRegister(shop) })
+  const till = new TillAtWork({
+    boot: bootOf(shop, { stock, reserved: { "pull~l": 1 } }),
+    register: new StandInRegister(shop),
+  })
   const root = till.environment.document.getElementById("pos-root") as VirtualNode
   return { till, root, names: () => root.querySelectorAll(".prod-name").map(({ textContent }) => textContent) }
 }
@@ -55,11 +58,19 @@ test("articles are found by category, brand, name and code", async () => {
 
 test("a tile says what there is, from which price, and shows its picture unless that can't be loaded", async () => {
   const { till, root } = openTill(wardrobe)
-  expect(till.text).toMatch(/Épuisé.*Chemise.*49,00 €.*5 en stock.*Pull.*dès 60,00 €/)
+  expect(till.text).toMatch(/Épuisé.*Chemise.*49,00 €.*4 en stock1 de côté.*Pull.*dès 60,00 €/)
   const pictures = () => root.querySelectorAll(".bq-img").map((picture) => picture.getAttribute("src"))
   expect(pictures()).toEqual(["/shirt.webp", "/pull.webp"])
   root.fire("error", root.querySelector(".bq-img") as VirtualNode)
   expect(pictures()).toEqual(["/pull.webp"])
+})
+
+test("an article is added from its preview, once its size is chosen", async () => {
+  const { till } = openTill(wardrobe)
+  await till.hold("prod:pull", 600)
+  expect(till.text).toMatch(/Aperçu de l'article.*M2 en stock60,00 €.*L2 en stock65,00 €/)
+  await till.tap("preview-add:pull", "pickvar:l")
+  expect(till.pos.cur()?.lines).toMatchObject([{ name: "Pull · L", unit: 65 }])
 })
 
 test("whoever scrolls on reaches every article", () => {

@@ -252,6 +252,32 @@ test("in a shop whatever is typed is the next part, or what the customer hands o
   ])
 })
 
+test("a shop takes what it accepts, and a sale waits that is only put on the customer's account", async () => {
+  const methods = {
+    cash: { lbl: "Espèces" },
+    gift: { lbl: "Bon cadeau", offer: false },
+    voucher: { lbl: "Titres-resto" },
+    cheque: { lbl: "Chèque", offer: false },
+  }
+  const till = new TillAtWork({ boot: bootOf(boutique, { methods }), register: new StandInRegister(boutique) })
+  till.pos.ext.register("accounts", { payMethods: () => [{ id: "deferred", lbl: "Sur compte" }] })
+  await till.tap("prod:shirt", "topay")
+  expect(["cash", "gift", "voucher", "cheque", "deferred"].filter((method) => till.offers(`pm:${method}`))).toEqual([
+    "cash",
+    "cheque",
+    "deferred",
+  ])
+  await till.type("pay-amount", "9")
+  await till.tap("pm:deferred")
+  expect(till.offers("park")).toBe(true)
+  await till.tap("pm:cheque")
+  expect(till.offers("park")).toBe(false)
+  expect(till.pos.pay()?.payments).toEqual([
+    { method: "deferred", amount: 9 },
+    { method: "cheque", amount: 40 },
+  ])
+})
+
 /** A pizza at table 1 with a customer, half of it paid by card with a tip. */
 const payHalf = async () => {
   const register = new StandInRegister(restaurant)

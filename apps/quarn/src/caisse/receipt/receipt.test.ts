@@ -106,13 +106,16 @@ test("VAT rates read as people write them", () => {
   expect(vatRows([0.055, 0.2, 0.021].map((rate) => ({ rate, ht: 1, tva: 0 }))).join("")).toMatch(/5,5%.* 20%.*2,1%/)
 })
 
-test("a shop without tables goes on with the next customer", async () => {
+test("a shop's receipt tells what a reduced article cost before, and leads to the next customer", async () => {
   const register = new StandInRegister(boutique)
   const till = new TillAtWork({ boot: bootOf(boutique), register })
-  await till.tap("prod:shirt")
-  await till.tap("topay")
-  await till.tap("pm:card")
+  await till.tap("prod:shirt", "topay", "pm:card")
+  const items = [{ qty: 1, name: "Chemise", unit: 49, base: 59 }]
+  const sale = { id: "sale_1", ticketId: till.pos.cur()?.id, total: 49, items }
+  const nativePrint = { version: 1, blocks: [{ text: "1 × Chemise", right: "49,00 €" }] }
+  register.refusals.set("settle", [200, { sale, nativePrint }])
   await till.tap("settle")
+  expect(till.text).toContain("1 × Chemise49,00 € Prix initial59,00 €")
   await till.tap("receipt-new")
   expect(till.pos.cur()?.lines).toEqual([])
 })

@@ -73,20 +73,48 @@ test("a day's money is the same on the bill, in each payment, on the receipt and
   await till.tap("discount", "disc:pct:10")
   expect(till.text).toContain("Sous-total33,00 €Remise 10%−3,30 €Total29,70 €")
 
-  await till.tap("topay", "tip:x", "padk:2", "padk:.", "padk:3", "tip-ok", "split:equal")
+  await till.tap("cov:+", "topay", "tip:x", "padk:2", "padk:.", "padk:3", "tip-ok", "split:equal", "splitn:-")
   await till.tap("pm:card", "pm:card", "pm:cash", "cashq:20", "cash-ok", "settle")
   expect(register.sales).toMatchObject([
-    { total: 29.7, tip: 2.3, payments: [{ amount: 10.67 }, { amount: 10.67 }, { amount: 10.66, tendered: 20 }] },
+    {
+      covers: 4,
+      total: 29.7,
+      tip: 2.3,
+      payments: [{ amount: 10.67 }, { amount: 10.67 }, { amount: 10.66, tendered: 20 }],
+    },
   ])
   const vat = "TVA 10% (HT 22,50 €)2,25 €TVA 20% (HT 4,13 €)0,82 €"
   expect(till.text).toContain(`Remise−3,30 €Pourboire2,30 €TOTAL32,00 €${vat}`)
   expect(till.text).toContain("Carte10,67 €Carte10,67 €Espèces (rendu 9,34 €)10,66 €")
 
-  await till.tap("receipt-new", "quick", "prod:burger", "topay", "pm:card", "settle", "receipt-new", "service")
+  // Who pays by article gives no tip.
+  await till.tap("receipt-new", "quick", "prod:burger", "topay", "tip:-10", "split:item", "split:full", "pm:card")
+  await till.tap("settle", "receipt-new", "service")
   expect(till.text).toContain("44,20 €CA encaissé2Tickets")
   expect(till.text).toContain("Carte (3)35,84 €Espèces (1)10,66 €")
   await till.tap("svc-close")
-  expect(till.text).toContain("Carte (3)35,84 €Espèces (1)10,66 €Pourboires2,30 €CA TTC46,50 €")
+  expect(till.text).toContain(
+    "Carte (3)35,84 €Espèces (1)10,66 €Pourboires2,30 €CA TTC46,50 €TVA 10% (HT 35,68 €)3,57 €",
+  )
+  expect(till.text).toContain("Total période (journal)46,50 €Grand total perpétuel10 046,50 €")
+})
+
+test("a closing report is shown and printed as the register wrote it, and again as its copy", async () => {
+  const { till, register } = await atClosing({})
+  const nativePrint = { version: 1, blocks: [{ text: "Clôture n° 12" }], source: { seq: 7, hash: "9f2c" } }
+  const answer = register.answer.bind(register)
+  vi.spyOn(register, "answer").mockImplementation((address, body) => {
+    const [status, reply] = answer(address, body)
+    return [status, body?.op === "closeShift" ? { ...reply, nativePrint } : reply]
+  })
+  const print = vi.fn().mockResolvedValue({ ok: true })
+  Object.assign(till.environment.window, { caisseAndroid: { print } })
+  await till.tap("svc-close")
+  expect(till.text).toContain("Clôture n° 12")
+  await till.tap("z-print", "z-print", "z-close")
+  expect(register.received.at(-1)).toMatchObject({ op: "printEntry", sourceSeq: 7, sourceHash: "9f2c" })
+  expect(print.mock.calls).toEqual([[nativePrint], [{ version: 1, blocks: [] }]])
+  expect(till.pos.sheet()).toBeNull()
 })
 
 test("a sale that can't be deleted keeps the service open", async () => {

@@ -207,14 +207,16 @@ export class StandInRegister {
   }
 
   #closeShift(): Answer {
+    const gross = sumOf(this.sales.map(({ total, tip = 0 }) => total + tip))
     const zreport = {
       serviceDate: "2026-07-01",
       closedAt: new Date().toISOString(),
       salesCount: this.sales.length,
-      gross: sumOf(this.sales.map(({ total, tip = 0 }) => total + tip)),
+      gross,
       tips: sumOf(this.sales.map(({ tip = 0 }) => tip)),
       byMethod: this.#byMethod,
       vat: this.#vat,
+      fiscal: { zNo: 1, totals: { ttc: gross }, perpetual: { ttc: r2(10_000 + gross) }, hash: "4be07a" },
     }
     this.shift = null
     this.sales.length = 0

@@ -29,7 +29,7 @@ test("the same article is one line, until the kitchen has it or something sets i
     [1, "Burger", 14.5],
     [1, "Pizza", 13],
   ])
-  expect(till.text).toContain("« bien cuite »")
+  expect(till.text).toContain("PizzaŒuf +1,00 €« bien cuite »")
 })
 
 test("the register is told what each line costs, at which rate, with what, for whom, and what the kitchen has", async () => {
@@ -99,6 +99,9 @@ test("a size that is out of stock is sold after a question, without another warn
   await till.tap("prod:tee")
   await till.tap("pickvar:m")
   expect(till.text).toContain("T-shirt · M est épuisé d’après le stock. Le vendre quand même ?")
+  await till.tap("bq-askno")
+  expect(till.offers("bq-sell")).toBe(false)
+  await till.tap("pickvar:m")
   await till.tap("bq-sell")
   expect([onTicket(till), till.notices]).toEqual([[[1, "T-shirt · M", 19]], []])
 })
@@ -127,9 +130,16 @@ test("a size and a colour are sold where they meet", async () => {
 
 test("today's markdown is on the line, not on one with a modifier", async () => {
   const lists = [{ name: "Soldes", auto: true, pct: 50 }]
-  const { till } = openTill(bootOf(boutique, { ext: { pricing: { lists } } }))
-  await till.tap("prod:shirt")
-  expect(onTicket(till)).toEqual([[1, "Chemise", 24.5]])
+  const options = [2, 3].map((letters) => ({ id: `${letters}`, name: `${letters} lettres`, price: letters * 4 }))
+  const mods = [{ id: "initials", name: "Initiales", options }]
+  const scarf = { id: "scarf", catId: "hauts", name: "Écharpe", price: 30, mods }
+  const shop = { ...boutique, menu: [...(boutique.menu ?? []), scarf] }
+  const { till } = openTill(bootOf(shop, { ext: { pricing: { lists } } }))
+  await till.tap("prod:shirt", "prod:scarf", "modopt:initials:3", "modopt:initials:2", "modadd")
+  expect(onTicket(till)).toEqual([
+    [1, "Chemise", 24.5],
+    [1, "Écharpe", 38],
+  ])
   expect(till.text).toContain("49,00 €")
 })
 
@@ -153,7 +163,7 @@ test("an offer of the register comes onto the line and leaves it again", async (
 })
 
 test("a free article needs a name and a price, and reads both ways of writing one", async () => {
-  const { till } = openTill(bootOf(counter))
+  const { till, register } = openTill(bootOf(counter))
   await till.tap("custom")
   await till.tap("cust-add")
   expect(till.notices).toEqual(["Nom et prix requis"])
@@ -161,5 +171,8 @@ test("a free article needs a name and a price, and reads both ways of writing on
   await till.type("cust-price", "120,5")
   await till.tap("cust-vat:0.2")
   await till.tap("cust-add")
-  expect(till.pos.cur()?.lines).toMatchObject([{ name: "Privatisation", unit: 120.5, vat: 0.2, custom: true }])
+  await till.pass(400)
+  expect(register.received.at(-1)?.ticket?.lines).toMatchObject([
+    { name: "Privatisation", unit: 120.5, vat: 0.2, custom: true },
+  ])
 })
