@@ -58,7 +58,7 @@ export class TillServer {
 
   async #answer(request: IncomingMessage, url: string) {
     const body = request.method === "POST" ? ((await json(request)) as Readonly<Record<string, unknown>>) : undefined
-    const answer = this.#register.answer(url, body)
+    const answer = this.#register.answerTill(url, body)
     await wait(this.slownessMillis)
     return answer
   }

@@ -27,6 +27,7 @@ const answering =
     register.refusals.set("saveTicket", [status, {}])
     await tapAll(till, ...WINE)
     await till.pass(1000)
+    expect(till.environment.location.href).toBe(status === 401 ? "/auth/login?return=%2Fapp%2Fpos" : undefined)
     register.refusals.clear()
   }
 

@@ -1,14 +1,21 @@
-import type { Establishment } from "../records/boot.ts"
+import type { Establishment, StaffMember } from "../records/boot.ts"
 import type { RegisterTicket, TableState } from "../records/register-state.ts"
 import type { Sale } from "../records/sale.ts"
 import type { Line, Ticket } from "../records/ticket.ts"
 import { r2, ticketDiscount, ticketTotal } from "../rules/money.ts"
 import { vatOf } from "../rules/vat.ts"
+import { SHOP_ID } from "./shop.fixture.ts"
 
 type Body = Readonly<Record<string, unknown>>
 type Answer = readonly [status: number, body: object]
 
 const sumOf = (amounts: ReadonlyArray<number>): number => r2(amounts.reduce((sum, amount) => sum + amount, 0))
+
+/** By the code that each types. */
+const STAFF: Readonly<Record<string, StaffMember>> = {
+  1234: { name: "Nora Petit", role: "Serveur" },
+  5678: { name: "Inès Roy", role: "Manager" },
+}
 
 interface Operation {
   readonly op: string
@@ -38,6 +45,8 @@ export class StandInRegister {
   /** What it answers instead, by operation. */
   readonly refusals = new Map<string, Answer>()
   shift: { open: boolean; openedAt: string; openedBy: string; float: number } | null = null
+  /** Who is signed in. */
+  staff: StaffMember | null = null
   #numbers = 0
 
   constructor(establishment: Establishment) {
@@ -81,6 +90,13 @@ export class StandInRegister {
       ht: sumOf(parts.map(({ ht }) => ht)),
       tva: sumOf(parts.map(({ tva }) => tva)),
     }))
+  }
+
+  /** Answers a till, which has to name its shop. Customers alone are the same in all shops. */
+  answerTill(address: string, body: Body | undefined): Answer {
+    const [path, query] = address.split("?")
+    const isNamed = path === "/api/clients" || new URLSearchParams(query).get("shop") === SHOP_ID
+    return isNamed ? this.answer(address, body) : [400, { error: "no_shop" }]
   }
 
   /** Answers an address as the shop's server does. */
@@ -240,9 +256,9 @@ export class StandInRegister {
         return [200, { clients: found ? [alice] : [] }]
       },
       "/api/staff": () => {
-        if (body?.op === "signout") return [200, { ok: true }]
-        const known = body?.pin === "1234"
-        return known ? [200, { ok: true, staff: { name: "Nora Petit", role: "Serveur" } }] : [403, { error: "bad_pin" }]
+        this.staff = body?.op === "signin" ? (STAFF[String(body.pin)] ?? null) : null
+        if (body?.op === "signin" && this.staff === null) return [403, { error: "bad_pin" }]
+        return [200, { ok: true, staff: this.staff }]
       },
       "/api/memberships/till": () => {
         const due = { name: "Cotisation 2026", unitCents: 12000, vat: 0, ext: { ref: "due_1" } }

@@ -74,9 +74,11 @@ export const boutique: Establishment = {
   },
 }
 
+export const SHOP_ID = "shop_1"
+
 export const bootOf = (establishment: Establishment, more: Partial<BootRecord> = {}): BootRecord => ({
   establishment,
   operator: "Camille Martin",
-  shop: { id: "shop_1", name: establishment.name ?? "" },
+  shop: { id: SHOP_ID, name: establishment.name ?? "" },
   ...more,
 })

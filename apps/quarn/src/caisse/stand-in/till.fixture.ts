@@ -44,6 +44,8 @@ interface Options {
   readonly register: StandInRegister
   readonly search?: string
   readonly kept?: ReturnType<typeof storage>
+  /** What outlives a reload of the page, and not its tab. */
+  readonly session?: ReturnType<typeof storage>
   readonly agrees?: boolean
 }
 
@@ -66,20 +68,20 @@ export class TillAtWork {
   distance = 0
   focused: VirtualNode | null = null
 
-  constructor({ boot, register, search = "", kept = storage(), agrees = true }: Options) {
+  constructor({ boot, register, search = "", kept = storage(), session = storage(), agrees = true }: Options) {
     this.#register = register
     this.kept = kept
     this.#top.innerHTML = `<div id="pos-root"></div><script id="pos-boot"></script>`
     const bootElement = this.#top.querySelector("#pos-boot")
     if (bootElement !== null) bootElement.textContent = JSON.stringify(boot)
-    this.environment = this.#makeEnvironment(search)
+    this.environment = this.#makeEnvironment(search, session)
     TillRuntime(this.environment, (question) => {
       this.questions.push(question)
       return agrees
     })
   }
 
-  #makeEnvironment(search: string): TillEnvironment {
+  #makeEnvironment(search: string, sessionStorage: ReturnType<typeof storage>): TillEnvironment {
     const at = this
     const listen = (type: string, listener: (event: never) => void): void => {
       this.#listeners.set(type, [...(this.#listeners.get(type) ?? []), listener])
@@ -114,7 +116,7 @@ export class TillAtWork {
       history: {},
       location: { search, pathname: "/app/pos" },
       localStorage,
-      sessionStorage: storage(),
+      sessionStorage,
       fetch: (address, request) => this.#fetch(address, request),
       setInterval: (run, millis) => this.#keep(setInterval(run, millis)),
       setTimeout: (run, millis) => this.#keep(setTimeout(run, millis)),
@@ -131,8 +133,8 @@ export class TillAtWork {
     }
     if (this.distance > 0) await new Promise((arrived) => setTimeout(arrived, this.distance))
     const body = request.body === undefined ? undefined : JSON.parse(request.body)
-    if (road === "resent") this.#register.answer(address, body)
-    const [status, reply] = structuredClone(this.#register.answer(address, body))
+    if (road === "resent") this.#register.answerTill(address, body)
+    const [status, reply] = structuredClone(this.#register.answerTill(address, body))
     if (road === "lost") throw new TypeError("Failed to fetch")
     if (this.slowness > 0) {
       await new Promise((resolve, reject) => {
@@ -179,10 +181,18 @@ export class TillAtWork {
     return control
   }
 
+  #point(type: "pointerdown" | "pointerup", target: VirtualNode): void {
+    const event = { ...keyEvent("", target), button: 0, movementX: 0, movementY: 0 }
+    for (const listener of this.#top.querySelector("#pos-root")?.handlers.get(type) ?? []) listener(event)
+  }
+
   /** Presses the controls with these `data-act` one after the other, and lets pass what needs no time. */
   async tap(...actions: ReadonlyArray<string>): Promise<void> {
     for (const action of actions) {
-      this.#control(action).click()
+      const target = this.#control(action)
+      this.#point("pointerdown", target)
+      this.#point("pointerup", target)
+      target.click()
       await this.pass(0)
     }
   }
@@ -190,11 +200,9 @@ export class TillAtWork {
   /** Keeps the pointer on a control for a while. */
   async hold(action: string, millis: number): Promise<void> {
     const target = this.#control(action)
-    const event = { ...keyEvent("", target), button: 0, movementX: 0, movementY: 0 }
-    const listeners = this.#top.querySelector("#pos-root")?.handlers
-    for (const listener of listeners?.get("pointerdown") ?? []) listener(event)
+    this.#point("pointerdown", target)
     await this.pass(millis)
-    for (const listener of listeners?.get("pointerup") ?? []) listener(event)
+    this.#point("pointerup", target)
     // What has opened lies over the control, which then gets no click.
     if (this.pos.sheet() === null) target.click()
     await this.pass(0)
