@@ -44,6 +44,9 @@ test("the drawer leads where the shop and the role allow", async () => {
   expect(server).not.toMatch(/Accès aux modules|Inventaire|Billetterie/)
   const shop = new TillAtWork({ boot: bootOf(boutique), register: new StandInRegister(boutique) })
   expect(await rowsOf(shop)).toMatch(/BoutiqueStock, prix.*Inventaire.*Échanges.*Accès aux modules/)
+  const links = shop.environment.document.getElementById("pos-menu")?.querySelectorAll(".pos-app") ?? []
+  const stock = [...links].find(({ textContent }) => textContent?.includes("Inventaire"))
+  expect(stock?.getAttribute("href")).toBe("/app/pos/stock/inventaire")
   vi.useRealTimers()
 })
 

@@ -121,8 +121,10 @@ test("a table that was taken meanwhile keeps its guests, and the ticket its plac
   expect(till.pos.cur()?.tableId).toBe("t1")
 })
 
-test("a reservation holds its table until its guests sit down", async () => {
+test("a reservation holds its table until it is cancelled or its guests sit down", async () => {
   const { till, register } = openRoom()
+  for (const action of ["table:t2", "reserve-from", "res-save", "table:t2", "res-clear"]) await till.tap(action)
+  expect(register.tables.size).toBe(0)
   await till.tap("table:t2")
   await till.tap("reserve-from")
   await till.type("res-name", "Famille Roy")

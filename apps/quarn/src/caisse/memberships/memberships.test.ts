@@ -42,12 +42,17 @@ test.each<[string, number, object, string | null]>([
   ["refuses", 409, { message: "Client inconnu." }, "Client inconnu."],
 ])("putting a ticket aside when the shop's server %s", async (_, status, body, notice) => {
   const { till, register } = openClub()
-  await till.tap("prod:shirt")
+  for (const action of ["client-open", "client-pick:cl_1", "prod:shirt"]) await till.tap(action)
+  till.notices.length = 0
   const answer = register.answer.bind(register)
-  vi.spyOn(register, "answer").mockImplementation((address, request) =>
-    address.startsWith("/api/holds") ? [status, body] : answer(address, request),
-  )
+  const answers = vi
+    .spyOn(register, "answer")
+    .mockImplementation((address, request) =>
+      address.startsWith("/api/holds") ? [status, body] : answer(address, request),
+    )
   await till.tap("bq-hold")
+  const [ticketId] = register.tickets.keys()
+  expect(answers.mock.lastCall?.[1]).toEqual({ op: "createFromTicket", ticketId, clientId: "cl_1" })
   expect(till.notices).toEqual(notice === null ? [] : [notice])
   expect(till.pos.cur() === null).toBe(notice === null)
   expect(till.environment.location.href).toBe(notice === null ? "/app/pos/mises-de-cote?id=hold%201" : undefined)

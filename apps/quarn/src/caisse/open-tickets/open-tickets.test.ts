@@ -7,9 +7,9 @@ beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
 
 /** A shop where one customer comes back later for a shirt. */
-const withWaitingSale = async (agrees = true) => {
+const withWaitingSale = async ({ agrees = true, role = "Manager" } = {}) => {
   const register = new StandInRegister(boutique)
-  const till = new TillAtWork({ boot: bootOf(boutique), register, agrees })
+  const till = new TillAtWork({ boot: bootOf(boutique, { staff: { name: "Nora Petit", role } }), register, agrees })
   await till.tap("prod:shirt")
   await till.pass(400)
   await till.tap("client-open")
@@ -73,13 +73,20 @@ test("what a customer pays from their account waits with the ticket and is enter
   expect(register.tickets.size).toBe(1)
 })
 
-test("deleting a sale that waits names what is lost, and needs a yes", async () => {
-  const { till, register, id } = await withWaitingSale(false)
-  await till.tap(`delwaiting:${id}`)
+test("deleting a sale that waits names what is lost, and needs a yes, as does cancelling it", async () => {
+  const { till, register, id } = await withWaitingSale({ agrees: false })
+  for (const action of [`delwaiting:${id}`, `jumpticket:${id}`, "voidticket"]) await till.tap(action)
   expect(till.questions).toEqual([
     "Supprimer le ticket n°1 « Vente » (Alice Durand) de 49,00\u00a0€ sans l’encaisser ?".replace("\u00a0", " "),
+    "Annuler la commande ?",
   ])
-  expect(register.tickets.size).toBe(1)
+  expect([register.tickets.size, till.pos.cur()?.id]).toEqual([1, id])
+})
+
+test("a waiter deletes no sale that waits", async () => {
+  const { till, register, id } = await withWaitingSale({ role: "Serveur" })
+  await till.tap(`delwaiting:${id}`)
+  expect([till.notices.at(-1), register.tickets.size]).toEqual(["Suppression : rôle insuffisant", 1])
 })
 
 test.each<[string, number, string]>([

@@ -31,3 +31,16 @@ test("the page around the till knows when it may reload", async () => {
   await till.pass(400)
   expect(told()).toMatchObject({ uncertain: true, pending: 1 })
 })
+
+test.each([
+  ["cashes in", ["prod:shirt", "topay", "pm:card", "settle"]],
+  ["opens the service", ["service", "svc-open"]],
+  ["puts articles aside", ["prod:shirt", "bq-hold"]],
+])("the page around the till waits while that %s", async (_, actions) => {
+  const till = new TillAtWork({ boot: bootOf(boutique), register: new StandInRegister(boutique) })
+  till.slowness = 1000
+  for (const action of actions) await till.tap(action)
+  expect(till.pos.recoveryState()).toMatchObject({ busy: true })
+  await till.pass(5000)
+  expect(till.pos.recoveryState()).toMatchObject({ busy: false, shiftOpen: actions.includes("svc-open") })
+})
