@@ -52,7 +52,7 @@ test("answers of add-ons are put together as each question needs it", () => {
   ])
 })
 
-test("the after-sales page hears of the article, and leads back to the ticket and its customer", async () => {
+test("the after-sales page hears of the article, and other pages lead back to the ticket and its customer, and to the closing", async () => {
   const register = new StandInRegister(boutique)
   const kept = storage()
   const first = openShop({ register, kept })
@@ -71,5 +71,8 @@ test("the after-sales page hears of the article, and leads back to the ticket an
   expect(back.pos.cur()?.lines).toHaveLength(1)
   expect(back.text).toContain("Alice")
   expect(back.notices).toEqual(["SAV R-12 enregistré. Voici le ticket en cours."])
+  const shift = { open: true }
+  const closing = openShop({ boot: bootOf(boutique, { state: { shift } as never }), search: "?cloture=1" })
+  expect(closing.pos.sheet()).toEqual({ kind: "service" })
   expect(openShop({ search: "?ticket=gone" }).notices).toEqual(["Ce ticket n’est plus ouvert sur cette caisse"])
 })

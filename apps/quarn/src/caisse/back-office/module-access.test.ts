@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest"
 import type { ModuleRules, QuickEntry } from "../records/boot.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
-import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
+import { bootOf, boutique, restaurant, SHOP_ID } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
 
 const rules: ModuleRules = {
@@ -12,7 +12,7 @@ const rules: ModuleRules = {
 const tillOf = (role: string | undefined, modules = rules) => {
   const staff = role === undefined ? null : { name: "Nora Petit", role }
   return new TillAtWork({
-    boot: bootOf(restaurant, { staff, ext: { modules } }),
+    boot: bootOf(restaurant, { staff, ext: { modules }, shop: { id: SHOP_ID, slug: "le-comptoir" } }),
     register: new StandInRegister(restaurant),
   })
 }
@@ -39,14 +39,20 @@ test("the drawer leads where the shop and the role allow", async () => {
     await till.tap("apps")
     return till.text
   }
-  const server = await rowsOf(tillOf("Serveur"))
+  const linkTo = ({ environment }: TillAtWork, label: string) => {
+    const rows = [...(environment.document.getElementById("pos-menu")?.querySelectorAll(".pos-app") ?? [])]
+    return rows.find(({ textContent }) => textContent?.includes(label))?.getAttribute("href")
+  }
+  const till = tillOf("Serveur")
+  const server = await rowsOf(till)
   expect(server).toContain("Historique ventesConsultation seulement")
   expect(server).not.toMatch(/Accès aux modules|Inventaire|Billetterie/)
   const shop = new TillAtWork({ boot: bootOf(boutique), register: new StandInRegister(boutique) })
   expect(await rowsOf(shop)).toMatch(/BoutiqueStock, prix.*Inventaire.*Échanges.*Accès aux modules/)
-  const links = shop.environment.document.getElementById("pos-menu")?.querySelectorAll(".pos-app") ?? []
-  const stock = [...links].find(({ textContent }) => textContent?.includes("Inventaire"))
-  expect(stock?.getAttribute("href")).toBe("/app/pos/stock/inventaire")
+  expect([linkTo(till, "Carte client"), linkTo(shop, "Inventaire")]).toEqual([
+    "/carte/le-comptoir",
+    "/app/pos/stock/inventaire",
+  ])
   vi.useRealTimers()
 })
 

@@ -42,7 +42,10 @@ test.each([
   expect(till.environment.document.getElementById(field)?.value).toBe(text)
 })
 
-test("a customer who is known already can be taken as they are, or made again", async () => {
+test.each([
+  ["taken as they are", "client-usedup", "", "Alice Durand"],
+  ["made again", "client-forcenew", "Fiche créée · ", "Alice D."],
+])("a customer who is known already can be %s", async (_, choice, news, name) => {
   const { till, register } = await atCounter()
   await till.tap("client-open")
   await till.tap("client-new")
@@ -50,13 +53,19 @@ test("a customer who is known already can be taken as they are, or made again", 
   expect(till.notices).toEqual(["Le nom est requis"])
   await till.type("nc-name", "Alice D.")
   await till.type("nc-phone", "+33 6 12 34 56 78")
+  await till.tick("nc-opt")
   const known = { id: "cl_1", name: "Alice Durand", phone: "06 12 34 56 78", points: 120 }
   const answer = vi.spyOn(register, "answer").mockReturnValueOnce([409, { error: "duplicate", client: known }])
   await till.tap("client-create")
   expect(till.text).toContain("Alice Durand a déjà ce numéro (120 pts).")
-  await till.tap("client-forcenew")
-  expect(answer.mock.lastCall?.[1]).toMatchObject({ op: "add", name: "Alice D.", force: true, optSource: "caisse" })
-  expect(till.notices.at(-1)).toBe("Fiche créée · Alice D. rattaché à la note")
+  await till.tap(choice)
+  expect(answer.mock.lastCall?.[1]).toMatchObject({
+    ...{ op: "add", name: "Alice D.", phone: "+33 6 12 34 56 78", force: choice === "client-forcenew" },
+    ...{ optEmail: true, optSms: true, optSource: "caisse" },
+  })
+  expect([till.notices.at(-1), till.pos.client()?.name]).toEqual([`${news}${name} rattaché à la note`, name])
+  for (const action of ["client-open", "client-passage"]) await till.tap(action)
+  expect(till.pos.client()).toBeNull()
 })
 
 test("points pay as much of the ticket as they can", async () => {

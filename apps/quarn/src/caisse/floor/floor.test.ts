@@ -1,14 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { RegisterState } from "../records/register-state.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
-import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
+import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T18:00:00Z") }))
 afterEach(() => vi.useRealTimers())
 
-const openRoom = () => {
+const openRoom = (state: Partial<RegisterState> = {}) => {
   const register = new StandInRegister(restaurant)
-  return { register, till: new TillAtWork({ boot: bootOf(restaurant), register }) }
+  return { register, till: new TillAtWork({ boot: bootOf(restaurant, { state: state as RegisterState }), register }) }
 }
 
 /** Two guests at table 1 with a burger. */
@@ -21,7 +22,8 @@ const serveTable = async (till: TillAtWork): Promise<void> => {
 }
 
 test("the room shows each table as it is, narrowed by zone, state and name", async () => {
-  const { till, register } = openRoom()
+  const { till, register } = openRoom({ qrWait: { t3: 5 } })
+  expect(till.text).toContain("Libre34 places5")
   await serveTable(till)
   expect(till.text).toContain("En cours114,50 €")
   register.tables.set("t2", { status: "reserved", name: "Roy" })
@@ -34,6 +36,31 @@ test("the room shows each table as it is, narrowed by zone, state and name", asy
   expect(till.text).toContain("Aucune table correspondante")
   await till.tap("floorreset")
   expect(till.text).toContain("3 tables")
+  await till.tap("sec:salle")
+  expect(till.text).toContain("3 tables correspondantes")
+})
+
+test("guests who asked for their bill still have their order", async () => {
+  const { till, register } = openRoom()
+  await serveTable(till)
+  register.tables.set("t1", { ...register.tables.get("t1"), status: "bill" })
+  await till.pass(7000)
+  expect(till.text).toContain("à encaisser14,50 €")
+  await till.tap("table:t1")
+  expect(till.pos.cur()?.lines).toMatchObject([{ name: "Burger" }])
+})
+
+test.each([
+  [restaurant, "burger", "29,00 €CA service2Tickets réglés"],
+  [boutique, "shirt", "98,00 €Chiffre du jour2Tickets réglés49,00 €Ticket moyen"],
+])("the home screen tells what was sold (%#)", async (establishment, item, figures) => {
+  const till = new TillAtWork({ boot: bootOf(establishment), register: new StandInRegister(establishment) })
+  for (let sale = 0; sale < 2; sale += 1) {
+    for (const action of ["tab:floor", "quick", `prod:${item}`, "topay", "pm:card", "settle", "receipt-new"])
+      await till.tap(action)
+  }
+  await till.tap("tab:floor")
+  expect(till.text).toContain(figures)
 })
 
 test.each(["open", "away"] as const)("a ticket moves to another table while the register is %s", async (road) => {

@@ -27,6 +27,7 @@ const findMember = async (till: TillAtWork): Promise<void> => {
 test("a member's due is paid like an article, and once", async () => {
   const { till, register } = openClub()
   await findMember(till)
+  expect(till.text).toContain("Léo Faure n° 42À régulariser")
   await till.tap("adh-add:m1:0")
   await findMember(till)
   await till.tap("adh-add:m1:0")

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { BootRecord } from "../records/boot.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, boutique } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
@@ -7,9 +8,12 @@ beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
 
 /** A shop where one customer comes back later for a shirt. */
-const withWaitingSale = async ({ agrees = true, role = "Manager" } = {}) => {
+const withWaitingSale = async ({
+  agrees = true,
+  ...more
+}: Partial<BootRecord> & { readonly agrees?: boolean } = {}) => {
   const register = new StandInRegister(boutique)
-  const till = new TillAtWork({ boot: bootOf(boutique, { staff: { name: "Nora Petit", role } }), register, agrees })
+  const till = new TillAtWork({ boot: bootOf(boutique, more), register, agrees })
   await till.tap("prod:shirt")
   await till.pass(400)
   await till.tap("client-open")
@@ -27,6 +31,8 @@ test("a waiting sale comes back with its customer", async () => {
   await till.tap(`jumpticket:${id}`)
   expect(till.pos.cur()).toMatchObject({ id, lines: [{ name: "Chemise" }] })
   expect(till.text).toContain("120 pts")
+  await till.tap("tab:waiting")
+  expect(till.text).toContain("Aucun ticket en attente")
 })
 
 test.each<[string, (till: TillAtWork) => Promise<void>]>([
@@ -83,8 +89,9 @@ test("deleting a sale that waits names what is lost, and needs a yes, as does ca
   expect([register.tickets.size, till.pos.cur()?.id]).toEqual([1, id])
 })
 
-test("a waiter deletes no sale that waits", async () => {
-  const { till, register, id } = await withWaitingSale({ role: "Serveur" })
+test("who may only order, by the shop's own rules, deletes no sale that waits", async () => {
+  const staff = { name: "Zoé Blanc", role: "Stagiaire" }
+  const { till, register, id } = await withWaitingSale({ staff, perms: { Stagiaire: ["order"] } })
   await till.tap(`delwaiting:${id}`)
   expect([till.notices.at(-1), register.tickets.size]).toEqual(["Suppression : rôle insuffisant", 1])
 })
@@ -140,7 +147,7 @@ test.each<[string, string, number]>([
   if (amount !== "") await till.type("disc-amt", amount)
   await till.tap(action)
   await till.pass(400)
-  expect(register.tickets.get(id)?.total).toBe(total)
+  expect([register.tickets.get(id)?.total, till.pos.customerBasket().total]).toEqual([total, total])
 })
 
 test("a discount stays while the only article is exchanged, and the next sale begins without one", async () => {

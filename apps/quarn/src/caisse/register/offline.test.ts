@@ -40,7 +40,8 @@ test("a ticket that was left while the register was away still stands among the 
   await till.tap("back")
   expect(till.pos.state().tickets[id]).toMatchObject({ total: 49 })
   till.road = "open"
-  await till.pass(25_000)
+  await till.tap("conn")
+  await till.pass(1000)
   expect([...register.tickets.keys()]).toEqual([id])
   expect(till.pos.state().tickets[id]).toMatchObject({ no: 1 })
 })
@@ -233,7 +234,11 @@ test("a ticket that is cancelled right after a change isn't opened again by that
   till.distance = 0
   await till.tap("voidticket")
   await till.pass(3000)
-  expect(register.received.map(({ op }) => op)).toEqual(["saveTicket", "voidTicket"])
+  const terminal = till.kept.getItem("vq-terminal")
+  expect(register.received).toMatchObject([
+    { op: "saveTicket", terminal },
+    { op: "voidTicket", terminal },
+  ])
   expect([register.tickets.size, till.pos.cur()]).toEqual([0, null])
 })
 

@@ -35,6 +35,12 @@ test("the till asks for a code, and offers what the one who typed it may do unti
   const { till, register } = openTill()
   await typeCode(till, "9999")
   expect(till.text).toContain("Code incorrect, réessayez")
+  const locked = { error: "pin_locked", message: "Code bloqué pendant une minute" }
+  vi.spyOn(register, "answer").mockReturnValueOnce([423, locked])
+  await typeCode(till, "9999")
+  expect(till.text).toContain(locked.message)
+  // What is pressed beside the keys closes nothing.
+  till.environment.document.getElementById("pin-dots")?.click?.()
   await till.tap("staffpick:nora")
   expect(till.text).toContain("Code de Nora")
   await typeCode(till, "12")
@@ -70,3 +76,10 @@ test.each(["staff-skip", "sheet:close", "scrim"])(
     expect(asks()).toBe(true)
   },
 )
+
+test("whose sign-in holds for the terminal can't change places with others", () => {
+  const staff = { name: "Nora Petit", role: "Serveur", session: "se_1" }
+  const till = new TillAtWork({ boot: bootOf(restaurant, { team, staff }), register: new StandInRegister(restaurant) })
+  expect(till.text).toContain("NoraServeur")
+  expect(["staffmenu", "staffin"].filter((action) => till.offers(action))).toEqual([])
+})

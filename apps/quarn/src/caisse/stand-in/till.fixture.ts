@@ -155,6 +155,7 @@ export class TillAtWork {
     readonly client: () => Client | null
     readonly addPayment: (payment: Payment) => void
     readonly recoveryState: () => object
+    readonly customerBasket: () => { readonly total: number }
   } {
     return this.environment.window.qevPos as never
   }
@@ -215,11 +216,22 @@ export class TillAtWork {
     return storage(new Map(this.kept.values))
   }
 
-  async type(id: string, text: string): Promise<void> {
+  #field(id: string): VirtualNode {
     const field = this.#top.querySelector(`#${id}`)
     if (field === null) throw new Error(`No field ${id} in: ${this.text}`)
+    return field
+  }
+
+  async type(id: string, text: string): Promise<void> {
+    const field = this.#field(id)
     field.value = text
     this.#top.querySelector("#pos-root")?.fire("input", field)
+    await this.pass(0)
+  }
+
+  async tick(id: string): Promise<void> {
+    const box = this.#field(id)
+    this.#top.querySelector("#pos-root")?.fire("input", Object.assign(box, { checked: true }))
     await this.pass(0)
   }
 

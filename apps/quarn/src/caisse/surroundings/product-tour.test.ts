@@ -1,26 +1,32 @@
 import { expect, test, vi } from "vitest"
+import type { RegisterState } from "../records/register-state.ts"
 import { settingsOf } from "../settings.ts"
 import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
 import { storage } from "../stand-in/till.fixture.ts"
 import { firstState } from "../state.ts"
 import type { Till } from "../till.ts"
-import { ProductTour } from "./product-tour.ts"
+import { surroundings } from "./surroundings.ts"
 
 const SITE = "https://www.ferrune.invalid"
 
-/** A till that the maker's page frames, without a screen to point at. */
+/** The shared demo, framed by the maker's page, without a screen to point at. */
 const framedTill = () => {
   const postMessage = vi.fn()
   const host = { postMessage }
+  const document = { getElementById: () => null }
   vi.stubGlobal("parent", host)
-  vi.stubGlobal("document", { getElementById: () => null })
-  const window = { matchMedia: () => ({ matches: false }) }
-  const environment = { window, location: { search: "" }, localStorage: storage() }
-  const settings = settingsOf(bootOf(restaurant), restaurant, environment as never)
+  vi.stubGlobal("document", document)
+  const addEventListener = vi.fn()
+  const window = { matchMedia: () => ({ matches: false }), addEventListener, top: host }
+  const environment = { window, document, location: { search: "?embed=1" }, localStorage: storage() }
+  const boot = bootOf(restaurant, { state: { demo: "shared" } as RegisterState })
+  const settings = settingsOf(boot, restaurant, environment as never)
   const state = firstState(settings, window as never)
-  const tour = new ProductTour({ state, settings, render: () => {} } as unknown as Till)
-  const take = (data: object, origin = SITE, source: unknown = host) =>
-    tour.take({ data, origin, source: source as MessageEventSource })
+  surroundings.start?.({ environment, state, settings, render: () => {} } as unknown as Till)
+  const take = (data: object, origin = SITE, source: unknown = host) => {
+    for (const [type, listener] of addEventListener.mock.calls)
+      if (type === "message") listener({ data, origin, source })
+  }
   return { take, state, postMessage }
 }
 

@@ -7,7 +7,8 @@ beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
 afterEach(() => vi.useRealTimers())
 
 test("the page around the till knows when it may reload", async () => {
-  const till = new TillAtWork({ boot: bootOf(boutique), register: new StandInRegister(boutique) })
+  const boot = bootOf(boutique, { ext: { offline: { real: true } } })
+  const till = new TillAtWork({ boot, register: new StandInRegister(boutique) })
   const told = () => till.pos.recoveryState()
   expect(told()).toMatchObject({ uncertain: true, openTickets: 0 })
   await till.tap("prod:shirt")
@@ -17,7 +18,7 @@ test("the page around the till knows when it may reload", async () => {
     pending: 0,
     openTickets: 1,
     uncertain: false,
-    storageError: false,
+    storageError: true,
     busy: false,
     shiftOpen: false,
   })
@@ -30,6 +31,9 @@ test("the page around the till knows when it may reload", async () => {
   await till.tap("prod:shirt")
   await till.pass(400)
   expect(told()).toMatchObject({ uncertain: true, pending: 1 })
+  const store = { status: () => ({ pending: 2, storeOk: false }) }
+  Object.assign(till.environment.window, { CaisseOffline: store })
+  expect(told()).toMatchObject({ pending: 3, storageError: true })
 })
 
 test.each([
