@@ -8,6 +8,12 @@ import { storage, TillAtWork } from "./stand-in/till.fixture.ts"
 type Api = {
   readonly ext: { readonly names: () => Array<string>; readonly register: (name: string, hooks: unknown) => void }
 }
+type Selling = {
+  readonly add: (item: object) => void
+  readonly setClient: (client: object) => void
+  readonly api: (operation: string, payload: object) => Promise<{ readonly j: object }>
+  readonly absorb: (reply: object) => void
+}
 type Queue = { readonly push: (register: (api: Api) => void) => number }
 
 beforeEach(() => vi.useFakeTimers())
@@ -35,6 +41,21 @@ test("an add-on that comes later is asked from then on, and a broken one is pass
   expect(push("keeps", { takeItem: ({ id }: { id: string }) => taken.push(id) > 0 })).toBe(0)
   await till.tap("prod:shirt")
   expect([taken, till.pos.cur()?.lines]).toEqual([["shirt"], []])
+})
+
+test("an add-on sells an article to its customer, and has the register drop the sale", async () => {
+  const register = new StandInRegister(boutique)
+  const till = openShop({ boot: bootOf({ ...boutique, posDefaultView: "floor" }), register })
+  const { cur, state, ...pos } = till.pos as typeof till.pos & Selling
+  pos.add({ id: "shirt" })
+  pos.setClient({ id: "cl_3", name: "Zoé Blanc" })
+  pos.render()
+  expect(till.text).toContain("Zoé")
+  await till.pass(400)
+  expect([...register.tickets.values()]).toMatchObject([{ total: 49 }])
+  const { j } = await pos.api("voidTicket", { ticketId: cur()?.id })
+  pos.absorb(j)
+  expect([register.tickets.size, state().tickets]).toEqual([0, {}])
 })
 
 test("answers of add-ons are put together as each question needs it", () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import type { BootRecord } from "../records/boot.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
-import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
+import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T10:00:00Z") }))
@@ -77,6 +77,10 @@ test("points pay as much of the ticket as they can", async () => {
   expect(till.text).toContain("100 pts→ 5,00 €Tout · 120 pts→ 6,00 €")
   await till.tap("redeem-set:120")
   expect(till.text).toContain("8,50 €")
+  await till.tap("redeem-clear")
+  expect(till.text).toContain("Reste à payer14,50 €")
+  await till.tap("redeem-open")
+  await till.tap("redeem-set:120")
   await till.tap("pm:card")
   await till.tap("settle")
   expect(register.sales).toMatchObject([{ total: 14.5, payments: [{ amount: 8.5 }] }])
@@ -100,4 +104,18 @@ test("without loyalty the till says nothing of points", async () => {
   await till.tap("client-pick:cl_1")
   await till.tap("topay")
   expect(till.text).not.toMatch(/\bpts\b|Argent/)
+})
+
+test("a clothes shop sees what fits its customer", async () => {
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot: bootOf(boutique), register })
+  const zoe = { id: "cl_3", name: "Zoé Blanc", sizes: { haut: "M", pointure: 38, bas: "" }, brands: ["Lin", "Coton"] }
+  const answer = register.answer.bind(register)
+  vi.spyOn(register, "answer").mockImplementation((address, body) =>
+    address.startsWith("/api/clients") ? [200, { clients: [zoe] }] : answer(address, body),
+  )
+  for (const action of ["prod:shirt", "client-open", "client-pick:cl_3"]) await till.tap(action)
+  expect(till.text).toContain("ZoéTailles M · 38")
+  await till.tap("topay")
+  expect(till.text).toContain("Tailles : Haut M · Pointure 38 · Marques : Lin, Coton")
 })

@@ -7,9 +7,14 @@ import { TillAtWork } from "../stand-in/till.fixture.ts"
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-07-01T18:00:00Z") }))
 afterEach(() => vi.useRealTimers())
 
+const room = { ...restaurant.floor, objects: [{ type: "door", x: 0, y: 180, w: 20, h: 60 }] } as const
+
 const openRoom = (state: Partial<RegisterState> = {}) => {
   const register = new StandInRegister(restaurant)
-  return { register, till: new TillAtWork({ boot: bootOf(restaurant, { state: state as RegisterState }), register }) }
+  return {
+    register,
+    till: new TillAtWork({ boot: bootOf({ ...restaurant, floor: room }, { state: state as RegisterState }), register }),
+  }
 }
 
 /** Two guests at table 1 with a burger. */
@@ -23,7 +28,7 @@ const serveTable = async (till: TillAtWork): Promise<void> => {
 
 test("the room shows each table as it is, narrowed by zone, state and name", async () => {
   const { till, register } = openRoom({ qrWait: { t3: 5 } })
-  expect(till.text).toContain("Libre34 places5")
+  expect(till.text).toMatch(/Porte.*Libre34 places5/)
   await serveTable(till)
   expect(till.text).toContain("En cours114,50 €")
   register.tables.set("t2", { status: "reserved", name: "Roy" })

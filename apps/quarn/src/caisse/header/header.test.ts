@@ -3,16 +3,18 @@ import type { RegisterState } from "../records/register-state.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, restaurant } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
+import type { VirtualNode } from "../training/virtual-node.ts"
 
 const shops = [
   { id: "shop_1", name: "Le Comptoir", kind: "restaurant" },
   { id: "shop_2", name: "Le Quai", kind: "bar" },
 ]
 
-const openTill = (state: Partial<RegisterState> = {}) =>
+const openTill = (state: Partial<RegisterState> = {}, more: object = {}) =>
   new TillAtWork({
     boot: bootOf(restaurant, { shops, state: state as RegisterState }),
     register: new StandInRegister(restaurant),
+    ...more,
   })
 
 const linksOf = (till: TillAtWork): ReadonlyArray<string> =>
@@ -40,4 +42,12 @@ test.each<[string, Partial<RegisterState>]>([
   ["DÉMO PARTAGÉE · ventes non comptabiliséesEssayer en modeRestaurantBar", { demo: "shared" }],
 ])("a till whose sales don't count says %s", (text, state) => {
   expect(openTill(state).text).toContain(text)
+})
+
+test("the shared demo inside another page becomes the kind of shop that is chosen there", () => {
+  const { environment } = openTill({ demo: "shared" }, { search: "?embed=1", window: { top: {} } })
+  const root = environment.document.getElementById("pos-root") as VirtualNode
+  const [choice] = root.querySelectorAll(".vq-demo-kind")
+  if (choice !== undefined) root.fire("change", Object.assign(choice, { value: "shop_2" }))
+  expect(environment.location.href).toBe("/app/pos?shop=shop_2&embed=1")
 })

@@ -35,6 +35,8 @@ test("what was sold while the register was away outlives a reload and arrives on
 test("a ticket that was left while the register was away still stands among the open ones", async () => {
   const { till, register } = openShop()
   till.road = "away"
+  till.tell("offline")
+  expect(till.text).toContain("Hors ligne")
   await till.tap("prod:shirt")
   const id = till.pos.cur()?.id ?? ""
   await till.tap("back")

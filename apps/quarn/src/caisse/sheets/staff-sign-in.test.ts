@@ -9,6 +9,7 @@ afterEach(() => vi.useRealTimers())
 const team = [
   { id: "nora", name: "Nora Petit", role: "Serveur", hasPin: true },
   { id: "ines", name: "Inès Roy", role: "Manager", hasPin: true },
+  { id: "tom", name: "Tom Blanc", role: "Cuisine" },
 ]
 
 const openTill = (session = storage()) => {
@@ -41,6 +42,8 @@ test("the till asks for a code, and offers what the one who typed it may do unti
   expect(till.text).toContain(locked.message)
   // What is pressed beside the keys closes nothing.
   till.environment.document.getElementById("pin-dots")?.click?.()
+  await till.tap("staffpick:tom")
+  expect(till.text).toContain("Tom n'a pas encore de code personnel. Créez-le dans Équipe")
   await till.tap("staffpick:nora")
   expect(till.text).toContain("Code de Nora")
   await typeCode(till, "12")

@@ -47,6 +47,8 @@ interface Options {
   /** What outlives a reload of the page, and not its tab. */
   readonly session?: ReturnType<typeof storage>
   readonly agrees?: boolean
+  /** What the page's window has besides. */
+  readonly window?: Partial<TillWindow>
 }
 
 /** A till on a document in memory, against a register in memory, by a clock that only tests move. */
@@ -68,20 +70,20 @@ export class TillAtWork {
   distance = 0
   focused: VirtualNode | null = null
 
-  constructor({ boot, register, search = "", kept = storage(), session = storage(), agrees = true }: Options) {
+  constructor({ boot, register, kept = storage(), agrees = true, ...page }: Options) {
     this.#register = register
     this.kept = kept
     this.#top.innerHTML = `<div id="pos-root"></div><script id="pos-boot"></script>`
     const bootElement = this.#top.querySelector("#pos-boot")
     if (bootElement !== null) bootElement.textContent = JSON.stringify(boot)
-    this.environment = this.#makeEnvironment(search, session)
+    this.environment = this.#makeEnvironment(page)
     TillRuntime(this.environment, (question) => {
       this.questions.push(question)
       return agrees
     })
   }
 
-  #makeEnvironment(search: string, sessionStorage: ReturnType<typeof storage>): TillEnvironment {
+  #makeEnvironment({ search = "", session = storage(), window: more }: Partial<Options>): TillEnvironment {
     const at = this
     const listen = (type: string, listener: (event: never) => void): void => {
       this.#listeners.set(type, [...(this.#listeners.get(type) ?? []), listener])
@@ -101,6 +103,7 @@ export class TillAtWork {
       addEventListener: listen,
       localStorage,
       zintToast: (message) => void this.notices.push(message),
+      ...more,
     }
     return {
       window,
@@ -116,7 +119,7 @@ export class TillAtWork {
       history: {},
       location: { search, pathname: "/app/pos" },
       localStorage,
-      sessionStorage,
+      sessionStorage: session,
       fetch: (address, request) => this.#fetch(address, request),
       setInterval: (run, millis) => this.#keep(setInterval(run, millis)),
       setTimeout: (run, millis) => this.#keep(setTimeout(run, millis)),
