@@ -29,6 +29,13 @@ test("an account without an establishment is led to make one", () => {
   expect(till.pos.cur).toBeUndefined()
 })
 
+test("the till starts once the page's store for outages has, whatever came of that", async () => {
+  const till = openShop({ window: { CaisseOffline: { ready: Promise.reject(new Error("no")) } } })
+  expect(till.text).toBe("")
+  await till.pass(0)
+  expect(till.text).toContain("Chemise")
+})
+
 test("an add-on that comes later is asked from then on, and a broken one is passed over", async () => {
   const till = openShop()
   const taken: Array<string> = []
@@ -92,6 +99,10 @@ test("the after-sales page hears of the article, and other pages lead back to th
   expect(back.pos.cur()?.lines).toHaveLength(1)
   expect(back.text).toContain("Alice")
   expect(back.notices).toEqual(["SAV R-12 enregistré. Voici le ticket en cours."])
+  const deepLink = vi.fn()
+  const addOn = ({ ext }: Api) => ext.register("gifts", { deepLink })
+  openShop({ register, boot, search: `?ticket=${id}&gift=G-1`, window: { qevPosExt: [addOn] } })
+  expect(deepLink).toHaveBeenCalledWith({ ticket: id, gift: "G-1" })
   const shift = { open: true }
   const closing = openShop({ boot: bootOf(boutique, { state: { shift } as never }), search: "?cloture=1" })
   expect(closing.pos.sheet()).toEqual({ kind: "service" })

@@ -50,8 +50,18 @@ test.each([
   await till.tap("client-open")
   await till.tap("client-new")
   await till.tap("client-create")
-  expect(till.notices).toEqual(["Le nom est requis"])
   await till.type("nc-name", "Alice D.")
+  await till.type("nc-email", "alice@")
+  await till.tap("client-create")
+  await till.type("nc-email", "alice@example.com")
+  till.road = "away"
+  await till.tap("client-create")
+  till.road = "open"
+  expect(till.notices).toEqual([
+    "Le nom est requis",
+    "Cette adresse e-mail n’est pas valide",
+    "Création impossible (réseau)",
+  ])
   await till.type("nc-phone", "+33 6 12 34 56 78")
   await till.tick("nc-opt")
   const known = { id: "cl_1", name: "Alice Durand", phone: "06 12 34 56 78", points: 120 }

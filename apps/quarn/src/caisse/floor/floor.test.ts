@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { RegisterState } from "../records/register-state.ts"
 import { StandInRegister } from "../stand-in/register.fixture.ts"
 import { bootOf, boutique, restaurant } from "../stand-in/shop.fixture.ts"
 import { TillAtWork } from "../stand-in/till.fixture.ts"
@@ -9,11 +8,11 @@ afterEach(() => vi.useRealTimers())
 
 const room = { ...restaurant.floor, objects: [{ type: "door", x: 0, y: 180, w: 20, h: 60 }] } as const
 
-const openRoom = (state: Partial<RegisterState> = {}) => {
+const openRoom = () => {
   const register = new StandInRegister(restaurant)
   return {
     register,
-    till: new TillAtWork({ boot: bootOf({ ...restaurant, floor: room }, { state: state as RegisterState }), register }),
+    till: new TillAtWork({ boot: bootOf({ ...restaurant, floor: room }), register }),
   }
 }
 
@@ -27,8 +26,8 @@ const serveTable = async (till: TillAtWork): Promise<void> => {
 }
 
 test("the room shows each table as it is, narrowed by zone, state and name", async () => {
-  const { till, register } = openRoom({ qrWait: { t3: 5 } })
-  expect(till.text).toMatch(/Porte.*Libre34 places5/)
+  const { till, register } = openRoom()
+  expect(till.text).toContain("Porte")
   await serveTable(till)
   expect(till.text).toContain("En cours114,50 €")
   register.tables.set("t2", { status: "reserved", name: "Roy" })
@@ -61,7 +60,7 @@ test.each([
 ])("the home screen tells what was sold (%#)", async (establishment, item, figures) => {
   const till = new TillAtWork({ boot: bootOf(establishment), register: new StandInRegister(establishment) })
   for (let sale = 0; sale < 2; sale += 1) {
-    for (const action of ["tab:floor", "quick", `prod:${item}`, "topay", "pm:card", "settle", "receipt-new"])
+    for (const action of ["tab:floor", "quick", `prod:${item}`, "tab:pay", "pm:card", "settle", "receipt-new"])
       await till.tap(action)
   }
   await till.tap("tab:floor")
@@ -155,7 +154,12 @@ test("a table that was taken meanwhile keeps its guests, and the ticket its plac
 
 test("a reservation holds its table until it is cancelled or its guests sit down", async () => {
   const { till, register } = openRoom()
-  for (const action of ["table:t2", "reserve-from", "res-save", "table:t2", "res-clear"]) await till.tap(action)
+  for (const action of ["table:t2", "reserve-from", "res-save", "table:t2"]) await till.tap(action)
+  till.road = "away"
+  await till.tap("res-clear")
+  expect(till.text).not.toContain("Réservée2")
+  till.road = "open"
+  await till.pass(30_000)
   expect(register.tables.size).toBe(0)
   await till.tap("table:t2")
   await till.tap("reserve-from")

@@ -35,6 +35,17 @@ test("a member's due is paid like an article, and once", async () => {
   await till.pass(400)
   const [ticket] = register.tickets.values()
   expect(ticket?.lines).toMatchObject([{ unit: 120, vat: 0, qty: 1, ext: { kind: "adh", ref: "due_1" } }])
+  till.road = "away"
+  await findMember(till)
+  expect(till.text).toContain("Le serveur ne répond pas.")
+})
+
+test("nothing is put aside while the register is away", async () => {
+  const { till } = openClub()
+  till.road = "away"
+  till.tell("offline")
+  for (const action of ["prod:shirt", "bq-hold"]) await till.tap(action)
+  expect([till.notices, till.pos.cur()?.lines.length]).toEqual([["Mise de côté indisponible hors ligne"], 1])
 })
 
 test.each<[string, number, object, string | null]>([

@@ -96,17 +96,18 @@ test("who may only order, by the shop's own rules, deletes no sale that waits", 
   expect([till.notices.at(-1), register.tickets.size]).toEqual(["Suppression : rôle insuffisant", 1])
 })
 
-test.each<[string, number, string]>([
-  ["the role may not", 403, "Suppression : rôle insuffisant"],
-  ["the register has trouble", 500, "Suppression impossible. Réessayez."],
-])("a ticket stays when %s", async (_, status, notice) => {
+test.each<[string, number, object, string]>([
+  ["the role may not", 403, {}, "Suppression : rôle insuffisant"],
+  ["the register has trouble", 500, {}, "Suppression impossible. Réessayez."],
+  ["it is being paid", 409, { error: "native_payment_locked" }, expect.stringMatching(/^Ce ticket a un paiement/)],
+])("a ticket stays when %s", async (_, status, body, notice) => {
   const { till, register, id } = await withWaitingSale()
-  register.refusals.set("voidTicket", [status, {}])
+  register.refusals.set("voidTicket", [status, body])
   await till.tap(`delwaiting:${id}`)
-  expect(till.notices.at(-1)).toBe(notice)
+  expect(till.notices.at(-1)).toEqual(notice)
   await till.tap(`jumpticket:${id}`)
   await till.tap("voidticket")
-  expect(till.notices.at(-1)).toContain("Annulation")
+  expect(till.notices.at(-1)).toMatch(/^Annulation|^Ce ticket a un paiement/)
   expect(till.pos.cur()?.id).toBe(id)
 })
 
@@ -160,5 +161,9 @@ test("a discount stays while the only article is exchanged, and the next sale be
   await till.tap(`qdec:${till.pos.cur()?.lines[0]?.lineId}`)
   for (const action of ["tab:floor", "quick", "prod:shirt"]) await till.tap(action)
   await till.pass(400)
-  expect([...register.tickets.values()].at(-1)).toMatchObject({ discount: null, total: 49 })
+  const last = () => [...register.tickets.values()].at(-1)
+  expect(last()).toMatchObject({ discount: null, total: 49 })
+  for (const action of ["discount", "disc:pct:5", "discount", "disc:clear"]) await till.tap(action)
+  await till.pass(400)
+  expect(last()).toMatchObject({ discount: null, total: 49 })
 })

@@ -91,6 +91,20 @@ test.each<[string, Road]>([
   expect([register.tickets.size, register.tables.size]).toEqual([0, 0])
 })
 
+test.each([
+  [restaurant, { training: true }, "MODE FORMATION"],
+  [restaurant, { qrWait: { t3: 5 } }, "Libre34 places5"],
+  [boutique, { stock: { "s-shirt": 0 } }, "ÉpuiséChemise"],
+])("what the register tells of the shop is shown as it comes (%#)", async (establishment, news, text) => {
+  const register = new StandInRegister(establishment)
+  const till = new TillAtWork({ boot: bootOf(establishment), register })
+  register.news = news
+  await till.tap("tab:floor")
+  const home = till.text
+  await till.tap("quick")
+  expect(home + till.text).toContain(text)
+})
+
 type Trouble = Pick<TillAtWork, "road" | "slowness" | "patience">
 
 /** While a table is opened, while it is left, and from then on. */

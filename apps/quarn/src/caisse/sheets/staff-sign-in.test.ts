@@ -32,7 +32,7 @@ const allowed = async (till: TillAtWork): Promise<ReadonlyArray<string>> => {
   return [...ofTicket, ...ofService]
 }
 
-test("the till asks for a code, and offers what the one who typed it may do until they leave", async () => {
+test("the code sheet takes the next code after a wrong one, a locked one and an outage", async () => {
   const { till, register } = openTill()
   await typeCode(till, "9999")
   expect(till.text).toContain("Code incorrect, réessayez")
@@ -40,6 +40,9 @@ test("the till asks for a code, and offers what the one who typed it may do unti
   vi.spyOn(register, "answer").mockReturnValueOnce([423, locked])
   await typeCode(till, "9999")
   expect(till.text).toContain(locked.message)
+  till.road = "away"
+  await typeCode(till, "1234")
+  till.road = "open"
   // What is pressed beside the keys closes nothing.
   till.environment.document.getElementById("pin-dots")?.click?.()
   await till.tap("staffpick:tom")
@@ -49,6 +52,12 @@ test("the till asks for a code, and offers what the one who typed it may do unti
   await typeCode(till, "12")
   await till.tap("pink:back")
   await typeCode(till, "234")
+  expect(till.notices).toEqual(["Bonjour Nora · Serveur"])
+})
+
+test("the till offers what the one who typed their code may do, until they leave", async () => {
+  const { till, register } = openTill()
+  await typeCode(till, "1234")
   for (const action of ["service", "svc-open", "table:t1", "covers-open", "prod:burger"]) await till.tap(action)
   expect([register.staff?.name, till.pos.cur()?.server, await allowed(till)]).toEqual([
     "Nora Petit",
@@ -56,7 +65,7 @@ test("the till asks for a code, and offers what the one who typed it may do unti
     ["transfer"],
   ])
   for (const action of ["staffmenu", "staff-switch"]) await till.tap(action)
-  await typeCode(till, "5678")
+  await till.press(..."5678")
   expect([register.staff?.name, await allowed(till)]).toEqual(["Inès Roy", RESERVED])
   for (const action of ["staffmenu", "staff-signout"]) await till.tap(action)
   expect([register.staff, till.offers("staffin")]).toEqual([null, true])

@@ -45,6 +45,8 @@ export class StandInRegister {
   /** What it answers instead, by operation. */
   readonly refusals = new Map<string, Answer>()
   shift: { open: boolean; openedAt: string; openedBy: string; float: number } | null = null
+  /** What its state tells besides. */
+  news: object = {}
   /** Who is signed in. */
   staff: StaffMember | null = null
   #numbers = 0
@@ -68,6 +70,7 @@ export class StandInRegister {
       },
       sales: this.sales,
       serviceDate: "2026-07-01",
+      ...this.news,
     }
   }
 
