@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises"
-import type { ControlError } from "@ferrune/control"
+import { type ControlError, fail } from "@ferrune/control"
 import { ProtocolClient, runInFrame } from "@ferrune/platform"
 import { TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
@@ -221,6 +221,26 @@ test("a form is filled as a person fills it", async () => {
   expect(await outline("/checked|Germany|New/")).toBe(
     `- checkbox "Agree" [ref=e6] [checked]\n- combobox [ref=e7] [hint="name:land"]: "Germany"\n- option "Germany" [selected]\n- textbox [ref=e14]: "New"`,
   )
+})
+
+test("a password or card field takes nothing that the user refuses", async () => {
+  await page.load(at("/form"))
+  const refuse = (sensitive: boolean) => (sensitive ? Effect.fail(fail("Denied", "No")) : Effect.void)
+  const tryField = async (name: string) => {
+    const ref = await refOf(name)
+    const filled = await ask(driver.fill(tab, ref, "Ann", refuse))
+    const asForm = await ask(driver.fillForm(tab, [{ ref, value: "Ann" }], (_, sensitive) => refuse(sensitive)))
+    await ask(driver.click(tab, ref, "left", 1))
+    const { focus } = (await ask(driver.focusOf(tab))) as { readonly focus: Focus }
+    return [filled, asForm, focus.sensitive]
+  }
+  expect(await tryField('textbox "Name')).toEqual(["Ann", undefined, false])
+  for (const name of ["name:pw", 'textbox "Card'])
+    expect(await tryField(name)).toEqual(["Denied: No", "Denied: No", true])
+  expect(await run("[...document.querySelectorAll('input')].slice(2, 4).map(({ value }) => value)")).toEqual([
+    "secret",
+    "4111",
+  ])
 })
 
 test("fields that are filled at the same time each get their own text", async () => {
