@@ -1,4 +1,4 @@
-import type { Session, SessionOptions } from "@ferrune/engine"
+import type { MenuItem, Session, SessionOptions } from "@ferrune/engine"
 import { SessionFailed } from "@ferrune/engine"
 import {
   type ArchivedTab,
@@ -6,6 +6,7 @@ import {
   type BrowserUpdate,
   type BrowsingData,
   type HistoryEntry,
+  ProfileId,
 } from "@ferrune/protocol"
 import { Effect, Stream } from "effect"
 import { expect, it } from "vitest"
@@ -283,5 +284,32 @@ it(
     expect(menuOf("private-1")).toEqual(["Private", "Close Private Profile"])
     browser.profiles.all = browser.profiles.all.slice(1)
     expect(menuOf("office").at(-1)).toBe("Delete Profile… –")
+  }),
+)
+
+it(
+  "does with a profile what its menu says, whichever is shown",
+  inBrowser(function* (browser) {
+    const run = keepProfiles(browser)
+    yield* browser.profiles.start(meta("office"))
+    browser.profiles.openPrivate()
+    yield* browser.pass()
+    const secret = browser.profiles.shown.id
+    const choose = (id: ProfileId, label: string) => {
+      browser.profiles.showMenu(id, 1, 2)
+      const items = browser.called("popup").at(-1)?.[1] as ReadonlyArray<MenuItem>
+      for (const item of items) if (item._tag === "Action" && item.label === label) item.run()
+      return browser.pass()
+    }
+    const office = ProfileId.make("office")
+    yield* choose(office, "Edit Name and Icon…")
+    expect(browser.overlays.shown).toMatchObject({ _tag: "EditProfile", id: office })
+    yield* choose(secret, "Close Private Profile")
+    expect([ids(browser), browser.called("forgetPrivate")]).toEqual([["default", office], [["forgetPrivate", secret]]])
+    expect(run.cleared).toContain(`Private Extensions/${secret}`)
+    yield* choose(office, "Delete Profile…")
+    browser.answer(0)
+    yield* browser.pass()
+    expect([ids(browser), run.cleared.at(-1)]).toEqual([["default"], "profiles/office"])
   }),
 )

@@ -60,8 +60,13 @@ it(
     browser.tabs.setAgent({ clients: 1, driving: [driven!.id] })
     yield* browser.pass(2 * HOUR)
     browser.tabs.manage()
-    expect([idle, draft, driven, shown].map((tab) => tab?.view === null)).toEqual([true, false, false, false])
+    const isAsleep = () => [idle, draft, driven, shown].map((tab) => tab?.view === null)
+    expect(isAsleep()).toEqual([true, false, false, false])
     expect(idle?.history?.entries).toHaveLength(1)
+    // It is idle only from now on.
+    browser.tabs.select(draft!.id)
+    browser.tabs.manage()
+    expect(isAsleep()).toEqual([true, false, false, false])
   }),
 )
 

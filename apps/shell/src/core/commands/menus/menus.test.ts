@@ -1,5 +1,6 @@
 import type { ContextMenuRequest, MenuItem } from "@ferrune/engine"
-import type { MenuEntry } from "@ferrune/protocol"
+import type { FolderId, MenuEntry } from "@ferrune/protocol"
+import { Effect } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
 import { commanding } from "../../state/state-fixture.ts"
@@ -136,33 +137,69 @@ it(
 )
 
 it(
-  "counts what a folder would take with it",
+  "does with a tab what its menu says",
   inBrowser(function* (browser) {
     commanding(browser)
-    const [one, two] = [browser.add("Pinned"), browser.add("Pinned")]
-    const folder = browser.tabs.createFolder(browser.profiles.shown, null, 0, [])
-    const last = () => {
-      browser.commands.folderMenu(folder, 0, 0)
-      return shown(browser).at(-1)
+    const { shown: owner } = browser.profiles
+    const tab = browser.add("Today", "https://a.test/")
+    /** Gives the zone that the tab is in then. */
+    const act = (label: string) => {
+      browser.commands.tabMenu(tab.id, 1, 2)
+      choose(browser, label)
+      return owner.order.find(({ id }) => id === tab.id)?.zone
     }
-    expect(last()).toBe("(Delete Folder and Its 0 Tabs)")
-    browser.tabs.movePinned(one.id, folder, 0)
-    expect(last()).toBe("Delete Folder and Its Tab")
-    browser.tabs.movePinned(two.id, folder, 0)
-    expect(last()).toBe("Delete Folder and Its 2 Tabs")
-    choose(browser, "Delete Folder and Its 2 Tabs")
-    expect([browser.profiles.shown.pinnedTree, browser.profiles.shown.closed.length]).toEqual([[], 2])
+    const moves = ["Add to Favorites", "Remove from Favorites", "Pin Tab", "Unpin Tab", "Pin Tab"]
+    expect(moves.map(act)).toEqual(["Favorite", "Today", "Pinned", "Today", "Pinned"])
+    act("Rename Tab…")
+    act("Copy Link")
+    expect([browser.tabs.renamingTab, browser.called("writeText")]).toEqual([tab.id, [["writeText", tab.url]]])
+    act("Add to New Folder")
+    expect(owner.pinnedTree).toMatchObject([{ _tag: "Folder", children: [{ id: tab.id }] }])
+    act("Duplicate")
+    expect([browser.tabs.active()?.url, browser.tabs.active()?.id === tab.id]).toEqual([tab.url, false])
+    act("Unpin Tab")
+    act("Close Tab")
+    expect([browser.idsIn("Today"), owner.closed.map(({ url }) => url)]).toEqual([[owner.activeTabId], [tab.url]])
     yield* browser.pass()
   }),
 )
 
 it(
-  "offers for a site what there is to undo",
+  "keeps a folder's tabs or deletes them with it, as the user chose, and counts them before",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const { shown: owner } = browser.profiles
+    const [one, two] = [browser.add("Pinned"), browser.add("Pinned")]
+    const makeFolder = () => browser.tabs.createFolder(owner, null, 0, [])
+    const last = (folder: FolderId) => {
+      browser.commands.folderMenu(folder, 0, 0)
+      return shown(browser).at(-1)
+    }
+    const [kept, deleted] = [makeFolder(), makeFolder()]
+    expect(last(kept)).toBe("(Delete Folder and Its 0 Tabs)")
+    browser.tabs.movePinned(one.id, kept, 0)
+    expect(last(kept)).toBe("Delete Folder and Its Tab")
+    choose(browser, "Remove Folder, Keep Tabs")
+    expect([owner.pinnedTree.map(({ id }) => id), owner.closed]).toEqual([[deleted, one.id, two.id], []])
+    for (const { id } of [one, two]) browser.tabs.movePinned(id, deleted, 0)
+    expect(last(deleted)).toBe("Delete Folder and Its 2 Tabs")
+    choose(browser, "Delete Folder and Its 2 Tabs")
+    expect([owner.pinnedTree, owner.closed.length]).toEqual([[], 2])
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "offers for a site what there is to undo, and undoes it there alone",
   inBrowser(function* (browser) {
     commanding(browser)
     const tab = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
     yield* browser.pass()
-    browser.profiles.shown.decisions = [{ origin: "https://a.test", permission: "Camera", setting: "Allow" }]
+    const { shown: owner } = browser.profiles
+    const elsewhere = { origin: "https://b.test", permission: "Camera", setting: "Allow" } as const
+    owner.decisions = [{ ...elsewhere, origin: "https://a.test" }, elsewhere]
+    const cleared: Array<string | undefined> = []
+    Object.assign(owner.session, { clearData: (origin?: string) => Effect.sync(() => cleared.push(origin)) })
     pageOf(tab).zoomed = 1.5
     const menu = () => {
       browser.commands.siteMenu(0, 0)
@@ -179,6 +216,13 @@ it(
     ])
     choose(browser, "Actual Size")
     expect(pageOf(tab).zoomed).toBe(1)
+    menu()
+    choose(browser, "Reset Permissions for This Site")
+    expect(owner.decisions).toEqual([elsewhere])
+    menu()
+    choose(browser, "Clear Cookies and Site Data")
+    yield* browser.pass()
+    expect([cleared, pageOf(tab).loads.at(-1)]).toEqual([["https://a.test"], "reload"])
     pageOf(tab).load("about:blank")
     expect(menu()).toEqual([
       "(Clear Cookies and Site Data)",
