@@ -5,6 +5,7 @@ import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join } from "node:path"
 import { setTimeout } from "node:timers/promises"
+import { activeTabOf } from "@ferrune/protocol"
 import { expect, it } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
@@ -75,7 +76,7 @@ const tearDown = async () => {
 }
 share(setUp, tearDown)
 
-const clickInSettings = (label: string) =>
+const clickInOverlay = (label: string) =>
   browser.run(`[...document.querySelectorAll("button")].find((one) => one.innerText === "${label}").click()`, "Overlay")
 
 /** What Chromium keeps of what extensions fetched. */
@@ -146,13 +147,28 @@ it("clears what the user confirms, and says so when it is gone", async () => {
 
   await press("Ctrl+Shift+Backspace")
   await browser.untilShown("Only data in", "Overlay")
-  await clickInSettings("Clear browsing data…")
+  await clickInOverlay("Clear browsing data…")
   await browser.untilShown("from the last hour?", "Overlay")
-  await clickInSettings("Clear")
+  await clickInOverlay("Clear")
   await browser.untilShown("Cleared", "Overlay")
   expect([await cookie(), (await browser.state()).clearing]).toEqual(["", "Cleared"])
   expect(isFetched("/Rated-")).toBe(false)
   expect(await bySocket()).toBeUndefined()
+})
+
+it("signs the user out of the one site whose data they clear", async () => {
+  const signIn = async (host: string) => {
+    await browser.send({ _tag: "OpenTab", input: site.url(host).replace("127.0.0.1", host) })
+    const { activeTabId } = await browser.until(host, (state) => activeTabOf(state)?.title === `Page ${host}`)
+    await browser.runInPage(activeTabId ?? "", "document.cookie = 'user=ada; max-age=1000'; localStorage.user = 'ada'")
+    return () => browser.runInPage(activeTabId ?? "", "[document.cookie, localStorage.user ?? null]")
+  }
+  const [kept, cleared] = [await signIn("kept.localhost"), await signIn("cleared.localhost")]
+  await browser.send({ _tag: "ShowSiteMenu", x: 100, y: 100 })
+  await browser.untilShown("Clear Cookies and Site Data", "Overlay")
+  await clickInOverlay("Clear Cookies and Site Data")
+  await eventually(cleared, ["", null])
+  expect(await kept()).toEqual(["user=ada", "ada"])
 })
 
 it("leaves neither private sites' digests nor what extensions looked up there, and the user signed in elsewhere", async () => {

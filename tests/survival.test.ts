@@ -2,7 +2,16 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync }
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join, relative } from "node:path"
-import { type ActionId, activeTabOf, type BrowserState, PRESET_THEMES, type TabId } from "@ferrune/protocol"
+import { isDeepStrictEqual } from "node:util"
+import {
+  type ActionId,
+  activeTabOf,
+  type BrowserState,
+  LayoutPrefs,
+  PRESET_THEMES,
+  type ShellCommand,
+  type TabId,
+} from "@ferrune/protocol"
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { chromiumOf, DrivenBrowser, freshFolder, networkProcessOf, startSite } from "./driver.ts"
 import { PATIENCE } from "./patience.ts"
@@ -14,6 +23,7 @@ let browser: DrivenBrowser
 
 beforeAll(async () => {
   site = await startSite()
+  vi.stubEnv("GITHUB_API_URL", site.url("github"))
 })
 afterAll(() => site.close())
 beforeEach(async () => {
@@ -25,6 +35,7 @@ afterEach(async () => {
   folder.remove()
 })
 
+const user = userOf(() => browser)
 const act = (id: ActionId) => browser.send({ _tag: "RunAction", id })
 const showing = async (name: string): Promise<TabId> => {
   const shows = (state: BrowserState) => {
@@ -49,18 +60,50 @@ const signedIn = (tab: TabId) => browser.runInPage(tab, "[document.cookie, local
 
 /** All that is to last, without what is new in every run. */
 const lasting = (state: BrowserState) => ({
+  ...Object.fromEntries(Object.keys(LayoutPrefs.fields).map((name) => [name, state[name as keyof BrowserState]])),
+  windowButtonsShown: state.windowButtons !== "Hidden",
+  agents: state.agent.enabled,
+  usageSharing: state.usageSharing,
+  archiveAfter: state.archive.after,
+  themes: state.themes,
+  profiles: state.profiles.map(({ id, name, icon, themeId }) => ({ id, name, icon, themeId })),
+  permissions: state.site?.permissions,
+  liveFolders: state.liveFolders.map(({ id, name, collapsed }) => ({ id, name, collapsed })),
+  folders: state.folders,
   tabs: state.tabs.map(({ url, zone, name, folder }) => ({ url, zone, name, folder })),
   active: activeTabOf(state)?.url,
   splits: state.splits.map(({ id, sizes }) => ({ id, sizes })),
-  profiles: state.profiles.map(({ id, name, icon, themeId }) => ({ id, name, icon, themeId })),
-  folders: state.folders,
   closedTabs: state.closedTabs,
-  themes: state.themes,
-  archiveAfter: state.archive.after,
-  sidebarVisible: state.sidebarVisible,
 })
+type Lasting = ReturnType<typeof lasting>
 
-const arrangeDay = async () => {
+/** Changes every setting from what it is at first. */
+const choose = async ({ activeProfileId: id }: BrowserState) => {
+  const choices: ReadonlyArray<ShellCommand> = [
+    { _tag: "ResizeSidebar", width: 300 },
+    { _tag: "EndSidebarResize" },
+    { _tag: "SetAddressBar", place: "TopBar" },
+    { _tag: "SetWindowOpacity", opacity: 0.8 },
+    { _tag: "SetConfirmQuit", confirm: false },
+    { _tag: "SetMemorySaver", mode: "Maximum" },
+    { _tag: "SetBetaUpdates", enabled: true },
+    { _tag: "SetSearchEngine", engine: { _tag: "Custom", template: "https://search.example/?q=%s" } },
+    { _tag: "SetWindowButtonsShown", shown: false },
+    { _tag: "SetAppIcon", icon: "Ember" },
+    { _tag: "SetArchiveAfter", after: "7Days" },
+    { _tag: "SetUsageSharing", enabled: true },
+    { _tag: "SetSitePermission", permission: "Camera", setting: "Allow" },
+    { _tag: "RenameProfile", id, name: "Renamed" },
+    { _tag: "SetProfileIcon", id, icon: { _tag: "Emoji", emoji: "🦊" } },
+    { _tag: "SelectTheme", id: PRESET_THEMES[4]!.id },
+    { _tag: "SetThemeMode", mode: "Dark" },
+  ]
+  for (const choice of choices) await browser.send(choice)
+  for (const action of ["ToggleAgentControl", "NewPullRequestsFolder", "ToggleSidebar"] as const) await act(action)
+}
+
+const arrangeDay = async (): Promise<Lasting> => {
+  const before = lasting(await browser.state())
   const [first, second, closed, left] = [await open("a"), await open("b"), await open("c"), await open("d")]
   await open("e")
   await browser.send({ _tag: "MoveTab", id: first, zone: "Pinned", index: 0 })
@@ -68,13 +111,13 @@ const arrangeDay = async () => {
   await browser.send({ _tag: "RenameTab", id: second, name: "Named" })
   await browser.send({ _tag: "SplitWithTab", id: left, side: "Left" })
   await browser.send({ _tag: "CloseTab", id: closed })
-  await browser.send({ _tag: "SetArchiveAfter", after: "7Days" })
-  await browser.send({ _tag: "SelectTheme", id: PRESET_THEMES[4]!.id })
-  await browser.send({ _tag: "SetThemeMode", mode: "Dark" })
-  await act("ToggleSidebar")
+  await choose(await browser.state())
   const day = await browser.until("the day's work", (state) => state.closedTabs === 1 && !state.sidebarVisible)
   expect([day.folders.length, day.splits.length, day.tabs.length]).toEqual([1, 1, 4])
-  return lasting(day)
+  const after = lasting(day)
+  const isSame = (name: string) => isDeepStrictEqual(after[name as keyof Lasting], before[name as keyof Lasting])
+  expect(Object.keys(after).filter(isSame)).toEqual([])
+  return after
 }
 
 const restart = async () => {
@@ -103,6 +146,8 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   await restart()
   expect(await signedIn(await showing("d"))).toEqual(["user=grace", "grace"])
   expect(lasting(await browser.state())).toEqual({ ...day, profiles: day.profiles.slice(0, 2) })
+  await user.typeAfter("Ctrl+T", "page c")
+  await browser.untilShown("Page c", "Overlay")
   await act("PreviousProfile")
   expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
 })
@@ -178,7 +223,7 @@ test("after Chromium dies a hidden page loads when it is shown, with what was fi
   const text = "confidential-draft"
   await browser.send({ _tag: "OpenTab", input: site.url("form") })
   const tab = await showing("form 0")
-  await userOf(() => browser).type(text)
+  await user.type(text)
   await showing(`form ${text.length}`)
   await browser.runInPage(tab, "field.blur()")
   await open("other")
