@@ -136,6 +136,8 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   await addProfile("NewPrivateProfile")
   await open("confidential-login", "confidential-site.localhost")
   await act("ZoomIn")
+  await browser.send({ _tag: "OpenTab", input: site.url("saved").replace("127.0.0.1", "confidential-files.localhost") })
+  await browser.until("the file", ({ downloads }) => downloads[0]?.state === "Completed")
   await addProfile("NewProfile")
   const day = await arrangeDay()
   await signIn(await showing("d"), "grace")

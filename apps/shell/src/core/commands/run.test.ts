@@ -53,17 +53,18 @@ it(
     const preset = PRESET_THEMES[1]!
     const secret = browser.addProfile("secret", { private: true })
     const [one, two] = [browser.profiles.shown, browser.addProfile("two", { themeId: own })]
+    const three = browser.addProfile("three", { themeId: preset.id })
     one.themeId = preset.id
     browser.profiles.themes = { themeId: preset.id, themes: [{ ...preset, id: own, origin: "Custom" }] }
-    const wearing = () => [one.themeId, two.themeId, browser.profiles.themes.themes.length]
+    const wearing = () => [one.themeId, two.themeId, three.themeId, browser.profiles.themes.themes.length]
 
     browser.commands.run({ _tag: "DeleteTheme", id: preset.id })
     browser.profiles.shown = secret
     browser.commands.run({ _tag: "DeleteTheme", id: own })
-    expect(wearing()).toEqual([preset.id, own, 1])
+    expect(wearing()).toEqual([preset.id, own, preset.id, 1])
     browser.profiles.shown = one
     browser.commands.run({ _tag: "DeleteTheme", id: own })
-    expect(wearing()).toEqual([preset.id, DEFAULT_THEME_ID, 0])
+    expect(wearing()).toEqual([preset.id, DEFAULT_THEME_ID, preset.id, 0])
     yield* browser.pass()
   }),
 )

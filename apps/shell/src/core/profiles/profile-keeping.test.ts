@@ -92,6 +92,13 @@ it(
     const again = yield* browser.profiles.start(meta("office"))
     yield* again.ready
     expect(again.owner.pinned).toEqual(new Set())
+    browser.profiles.select(again.owner)
+    browser.profiles.toggleExtensionPinned("blocker")
+    expect(browser.called("saveText")).toContainEqual([
+      "saveText",
+      "/user/profiles/office/extensions.json",
+      '{"pinned":["blocker"]}',
+    ])
   }),
 )
 
@@ -185,14 +192,15 @@ it(
     const HOUR = 3_600_000
     yield* browser.pass(10 * HOUR)
     owner.history = [9.5, 8.5].map((hours) => visit(hours * HOUR))
-    browser.profiles.clearBrowsingData(owner, { ...ALL, range: "LastHour", cache: false, downloads: false })
+    browser.profiles.clearBrowsingData(owner, { ...ALL, range: "LastHour", cache: false })
     yield* browser.pass()
     expect(owner.history).toEqual([visit(8.5 * HOUR)])
     expect([tab.history?.entries.length, run.cleared]).toEqual([1, ["office cookies"]])
+    browser.tabs.close(browser.add("Today", "https://b.example/", owner).id, true)
     browser.profiles.clearBrowsingData(owner, ALL)
     yield* browser.pass()
-    expect([owner.history, tab.history]).toEqual([[], null])
-    expect(browser.called("forgetSince")).toEqual([["forgetSince", Number.NEGATIVE_INFINITY]])
+    expect([owner.history, tab.history, owner.closed]).toEqual([[], null, []])
+    expect(browser.called("forgetSince").map(([, since]) => since)).toEqual([9 * HOUR, Number.NEGATIVE_INFINITY])
     expect(run.files.get("pending-clearings.json")).toBe("[]")
   }),
 )
@@ -304,6 +312,8 @@ it(
     const office = ProfileId.make("office")
     yield* choose(office, "Edit Name and Icon…")
     expect(browser.overlays.shown).toMatchObject({ _tag: "EditProfile", id: office })
+    yield* choose(office, "Edit Theme…")
+    expect([browser.profiles.shown.id, browser.overlays.shown?._tag]).toEqual([office, "ThemeEditor"])
     yield* choose(secret, "Close Private Profile")
     expect([ids(browser), browser.called("forgetPrivate")]).toEqual([["default", office], [["forgetPrivate", secret]]])
     expect(run.cleared).toContain(`Private Extensions/${secret}`)

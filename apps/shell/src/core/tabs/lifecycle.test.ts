@@ -1,4 +1,4 @@
-import { TabId } from "@ferrune/protocol"
+import { type ArchiveAfter, type MemorySaver, TabId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { expect, it } from "vitest"
 import { inBrowser, pageOf } from "../browser-fixture.ts"
@@ -59,14 +59,17 @@ it(
     pageOf(draft).busy = true
     browser.tabs.setAgent({ clients: 1, driving: [driven!.id] })
     yield* browser.pass(2 * HOUR)
-    browser.tabs.manage()
-    const isAsleep = () => [idle, draft, driven, shown].map((tab) => tab?.view === null)
-    expect(isAsleep()).toEqual([true, false, false, false])
+    const asleepAfter = (memorySaver: MemorySaver) => {
+      browser.window.prefs = { ...browser.window.prefs, memorySaver }
+      browser.tabs.manage()
+      return [idle, draft, driven, shown].map((tab) => tab?.view === null)
+    }
+    expect(asleepAfter("Off")).toEqual([false, false, false, false])
+    expect(asleepAfter("Balanced")).toEqual([true, false, false, false])
     expect(idle?.history?.entries).toHaveLength(1)
     // It is idle only from now on.
     browser.tabs.select(draft!.id)
-    browser.tabs.manage()
-    expect(isAsleep()).toEqual([true, false, false, false])
+    expect(asleepAfter("Balanced")).toEqual([true, false, false, false])
   }),
 )
 
@@ -106,15 +109,15 @@ it(
     pageOf(draft).busy = true
     yield* browser.pass(12 * HOUR)
 
-    let landed = false
-    Object.assign(browser.archives, { add: () => Effect.sync(() => landed) })
-    browser.tabs.archiveIdle()
-    yield* browser.pass()
+    const archiveIdle = (after: ArchiveAfter, landed: boolean) => {
+      Object.assign(browser.archives, { of: () => ({ after, tabs: [] }), add: () => Effect.succeed(landed) })
+      browser.tabs.archiveIdle()
+      return browser.pass()
+    }
+    yield* archiveIdle("24Hours", true)
+    yield* archiveIdle("12Hours", false)
     expect(browser.tabs.has(old.id)).toBe(true)
-
-    landed = true
-    browser.tabs.archiveIdle()
-    yield* browser.pass()
+    yield* archiveIdle("12Hours", true)
     expect([old, draft, pin].map(({ id }) => browser.tabs.has(id))).toEqual([false, true, true])
     expect(browser.profiles.shown.closed).toEqual([])
   }),

@@ -27,6 +27,19 @@ it(
 )
 
 it(
+  "mutes a page and lets it be heard again, from its tab or as the shown site",
+  inBrowser(function* (browser) {
+    const tab = yield* open(browser)
+    const mutings = [() => browser.tabs.toggleMuted(tab.id), browser.tabs.toggleSiteMuted]
+    const after = (toggle: () => void) => {
+      toggle()
+      return pageOf(tab).muted
+    }
+    expect([...mutings, ...mutings.toReversed()].map(after)).toEqual([true, false, true, false])
+  }),
+)
+
+it(
   "answers a waiting prompt when the site controls decide it, and forgets a decision set back to asking",
   inBrowser(function* (browser) {
     const tab = yield* open(browser)

@@ -48,10 +48,14 @@ it(
     Object.assign(browser.features, { pageMenu: additionOf("Mod") })
     const tab = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
     yield* browser.pass()
-    const menuOn = (request: Partial<ContextMenuRequest>) => {
+    const itemsOn = (request: Partial<ContextMenuRequest>) => {
       browser.commands.contextMenu(pageOf(tab), { ...nothing, ...request })
       const [, items] = browser.called("popup").at(-1) ?? []
-      return (items as ReadonlyArray<MenuItem>).map(textOf)
+      return items as ReadonlyArray<MenuItem>
+    }
+    const menuOn = (request: Partial<ContextMenuRequest>) => itemsOn(request).map(textOf)
+    const chooseOn = (request: Partial<ContextMenuRequest>, label: string) => {
+      for (const item of itemsOn(request)) if (item._tag === "Action" && item.label === label) item.run()
     }
     expect(menuOn({})).toEqual(always)
     expect(menuOn({ selection: "word" })).toEqual(["Copy", "-", ...always])
@@ -63,6 +67,10 @@ it(
       "-",
       ...always,
     ])
+    chooseOn({ linkUrl: "https://b.test/" }, "Open Link in New Tab")
+    chooseOn({ image: true, sourceUrl: "https://b.test/picture" }, "Copy Image Address")
+    expect([browser.tabs.all.size, browser.tabs.active()]).toEqual([2, tab])
+    expect(browser.called("writeText")).toEqual([["writeText", "https://b.test/picture"]])
     expect(menuOn({ linkUrl: "file:///etc/passwd" })[0]).toBe("(Open Link in New Tab)")
     const misspelled = { editable: true, misspelledWord: "wrod" }
     expect(menuOn({ ...misspelled, suggestions: ["a", "b", "c", "d", "e", "f"] }).slice(0, 6)).toEqual([
@@ -181,7 +189,10 @@ it(
     expect(last(kept)).toBe("Delete Folder and Its Tab")
     choose(browser, "Remove Folder, Keep Tabs")
     expect([owner.pinnedTree.map(({ id }) => id), owner.closed]).toEqual([[deleted, one.id, two.id], []])
+    last(deleted)
+    choose(browser, "New Folder Inside")
     for (const { id } of [one, two]) browser.tabs.movePinned(id, deleted, 0)
+    expect(owner.pinnedTree).toMatchObject([{ children: [{ id: two.id }, { id: one.id }, { _tag: "Folder" }] }])
     expect(last(deleted)).toBe("Delete Folder and Its 2 Tabs")
     choose(browser, "Delete Folder and Its 2 Tabs")
     expect([owner.pinnedTree, owner.closed.length]).toEqual([[], 2])
@@ -223,6 +234,15 @@ it(
     choose(browser, "Clear Cookies and Site Data")
     yield* browser.pass()
     expect([cleared, pageOf(tab).loads.at(-1)]).toEqual([["https://a.test"], "reload"])
+    menu()
+    choose(browser, "Reload Without Cache")
+    menu()
+    choose(browser, "View Page Source")
+    expect([pageOf(tab).loads.at(-1), browser.tabs.active()?.url]).toEqual([
+      "reload without cache",
+      "view-source:https://a.test/",
+    ])
+    browser.tabs.select(tab.id)
     pageOf(tab).load("about:blank")
     expect(menu()).toEqual([
       "(Clear Cookies and Site Data)",
