@@ -231,7 +231,7 @@ test("an extension has the profile's history, downloads and sign-ins, and pages 
 test("an agent drives the popup as a tab, and it stays open meanwhile", async () => {
   // The user's own popup closes.
   await user.click(400, 400)
-  await openPage("driven")
+  const page = await openPage("driven")
   const agent = await connectAgent()
   const { tab } = await agent.ask<{ readonly tab: string }>("extension_popup", { id: ID })
   const again = await agent.ask("extension_popup", { id: ID })
@@ -249,6 +249,9 @@ test("an agent drives the popup as a tab, and it stays open meanwhile", async ()
   const picture = Buffer.from(await agent.ask<string>("screenshot", { tab }), "base64")
   expect(picture.readUInt32BE(16)).toBe(236)
   await user.click(400, 400)
+  await eventually(() => browser.runInPage(page, "document.hasFocus()"), true)
+  // The window looks ten times a second whether a popup has lost the keyboard.
+  await browser.run("new Promise((looked) => setTimeout(looked, 300, 1))")
   expect(await agent.ask("extension_popups")).toHaveLength(1)
   await agent.ask("extension_popup_close", { tab })
   expect(await agent.ask("text", { tab })).toBe(`NoSuchTab: No tab ${tab}`)

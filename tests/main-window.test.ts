@@ -1,6 +1,7 @@
 import { once } from "node:events"
 import { createServer, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
+import type { BrowserState } from "@ferrune/protocol"
 import { aroundAll, expect, test } from "vitest"
 import { type PreviewPage, withPreviewPage } from "../apps/ui/preview/browser.ts"
 import { servePreview } from "../apps/ui/preview/serve.ts"
@@ -435,4 +436,44 @@ journey("the keyboard walks a long list row by row, also from a row that was scr
     await page.key("Tab")
   }
   await untilFilledAround(89)
+})
+
+/** Presses a button of the question on screen as soon as that listens. */
+const answerWith = async (label: string) => {
+  const buttons = `[...frames.overlay.document.querySelectorAll(".prompt:not([inert]) .answers button")]`
+  const isMeant = `(button) => !button.disabled && button.textContent === ${JSON.stringify(label)}`
+  const place = await page.until<number>(`1 + ${buttons}.findIndex(${isMeant})`, label)
+  await page.click(`.prompt .answers button:nth-child(${place})`)
+}
+
+const PERMISSIONS = [
+  ["Block", "Block"],
+  ["Allow Once", "AllowOnce"],
+  ["Allow", "Allow"],
+] as const
+
+journey("a site gets the answer that its user presses", "state=day&overlay=PermissionPrompt", async () => {
+  const { overlay, prompt } = await page.evaluate<Pick<BrowserState, "overlay" | "prompt">>("preview.state")
+  for (const [label, answer] of PERMISSIONS) {
+    await page.evaluate(`preview.change(${JSON.stringify({ overlay, prompt: { ...prompt, id: answer } })})`)
+    await answerWith(label)
+    await expectSent({ _tag: "AnswerPermissionPrompt", id: answer, answer }, { _tag: "FinishedOverlayExit" })
+  }
+})
+
+journey("a site that asks for a sign-in gets what is typed, or nothing", "state=day&overlay=SignIn", async () => {
+  const { overlay, signIn } = await page.evaluate<Pick<BrowserState, "overlay" | "signIn">>("preview.state")
+  const given = { username: "ada", password: "s3cret" }
+  for (const [label, credentials] of [
+    ["Sign In", given],
+    ["Cancel", null],
+  ] as const) {
+    await page.evaluate(`preview.change(${JSON.stringify({ overlay, signIn: { ...signIn, id: label } })})`)
+    for (const [field, text] of Object.entries(given)) {
+      await page.click(`.prompt [autocomplete=${field === "password" ? "current-password" : field}]`)
+      await page.type(text)
+    }
+    await answerWith(label)
+    await expectSent({ _tag: "AnswerSignIn", id: label, credentials }, { _tag: "FinishedOverlayExit" })
+  }
 })

@@ -66,6 +66,8 @@ test("a site asks once for the place, and gets the same answer after a restart",
   await start()
   const again = await open("/", isShown)
   expect(await browser.runInPage(again, locate)).toBe(TIMED_OUT)
+  // A question that nobody answers ends in the same way.
+  expect(await browser.state()).toMatchObject({ prompt: null, site: { permissions: { Location: "Allow" } } })
   await browser.send({ _tag: "SetSitePermission", permission: "Location", setting: "Block" })
   await browser.until("it is blocked", ({ site }) => site?.permissions.Location === "Block")
   expect(await browser.runInPage(again, locate)).toBe(DENIED)

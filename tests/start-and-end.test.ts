@@ -12,7 +12,7 @@ import { createCertificate } from "../packages/platform/src/chromium/serving/cer
 import { findChromium } from "../packages/platform/src/chromium/starting/find.ts"
 import { chromiumOf, DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { startServer } from "./misbehaving-server.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { userOf } from "./user.ts"
 
@@ -67,7 +67,7 @@ test("a browser whose Chromium never gets ready ends as soon as it is told to, a
   await vi.waitUntil(() => hasEnded(Number(readFileSync(`${standIn}.pid`, "utf8"))), PATIENCE)
 })
 
-test("the window draws though its interface comes slowly, and though one file never comes at the first try", async () => {
+test("the window draws though its interface comes slowly, be it at the second try, and the browser ends with it", async () => {
   const FILES = join(import.meta.dirname, "..", "apps", "ui", "dist")
   let documents = 0
   const server = createServer(async ({ url = "/" }, response) => {
@@ -82,6 +82,8 @@ test("the window draws though its interface comes slowly, and though one file ne
   const browser = await DrivenBrowser.start(join(folder.path, "slow")).finally(() => vi.unstubAllEnvs())
   try {
     await browser.untilShown("Nouvel onglet")
+    await browser.send({ _tag: "PressWindowButton", button: "Close" }).catch(() => {})
+    await vi.waitUntil(() => hasEnded(browser.processId), PATIENCE)
   } finally {
     await browser.quit()
     server.closeAllConnections()
@@ -108,13 +110,17 @@ test("a key means the window in front, also while that is still empty", async ()
   }
 })
 
-test("links of the first start and of a second one open, and a frozen Chromium keeps nothing from being saved or ended", async () => {
+test("links of the first start and of a second one open, a third leads back to the window, and a frozen Chromium keeps nothing from being saved or ended", async () => {
   const browser = await DrivenBrowser.start(folder.path, site.url(`first?${"long".repeat(1500)}`))
   try {
     expect((await startOnce(folder.path, site.url("second"))).status).toBe(0)
     await browser.until("both links", ({ razaziVavs }) =>
       ["Page first", "Page second"].every((title, at) => razaziVavs[at]?.title.startsWith(title)),
     )
+    const isInFront = () => browser.run("parent.document.hasFocus()")
+    await eventually(isInFront, false)
+    expect((await startOnce(folder.path)).status).toBe(0)
+    await eventually(isInFront, true)
     await browser.send({ _tag: "OpenTab", input: site.url("kept") })
     await browser.until("the tab", ({ tabs }) => tabs[0]?.title === "Page kept")
 
@@ -188,25 +194,34 @@ test("a start right after quitting waits for the end, and opens its link and all
   }
 })
 
-test("a window closes only once the user has agreed to leave each page that objects", async () => {
-  const browser = await DrivenBrowser.start(join(folder.path, "objecting"))
+test("the browser ends only once the user has agreed to lose a download, and to leave each page that objects", async () => {
+  const server = await startServer()
+  // Downloads go where the desktop says, which is below the home folder.
+  vi.stubEnv("HOME", folder.path)
+  const browser = await DrivenBrowser.start(join(folder.path, "objecting")).finally(() => vi.unstubAllEnvs())
   const questions = questionsOf(() => browser)
+  const user = userOf(() => browser)
   try {
+    await browser.send({ _tag: "OpenTab", input: `${server.origin}/slow-file` })
+    await browser.until("a download", ({ downloads, tabs }) => downloads[0]?.state === "Progressing" && !tabs.length)
     await browser.send({ _tag: "OpenTab", input: site.url("form") })
     const { tabs } = await browser.until("the form", ({ tabs }) => tabs[0]?.title === "Page form 0")
     const id = tabs[0]!.id
     await browser.runInPage(id, "onbeforeunload = (event) => event.preventDefault(); 1")
-    await userOf(() => browser).type("Dear")
+    await user.type("Dear")
     await browser.until("what was typed", ({ tabs }) => tabs[0]?.title === "Page form 4")
 
-    const close = () => browser.send({ _tag: "PressWindowButton", button: "Close" })
-    await close()
+    await user.press("Ctrl+Q")
+    expect(await questions.answer("Cancel")).toContain("1 download is in progress")
+    await browser.send({ _tag: "PressWindowButton", button: "Close" })
+    expect(await questions.answer("Quit")).toContain("1 download is in progress")
     expect(await questions.answer("Stay")).toContain("Leave this site?")
     expect(await browser.runInPage(id, "field.value")).toBe("Dear")
-    await close()
-    await questions.press("Leave").catch(() => {})
+    await user.press("Ctrl+Q")
+    expect(await questions.press("Leave").catch(String)).toContain("Leave this site?")
     await vi.waitUntil(() => hasEnded(browser.processId), PATIENCE)
   } finally {
     await browser.quit()
+    server.close()
   }
 })

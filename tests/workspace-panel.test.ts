@@ -173,7 +173,7 @@ test("what is typed for the assistant and for support outlasts a page that chang
   await click("Fermer")
 })
 
-test("what a mask covers is gone from the saved picture", async () => {
+test("what a mask covers is gone from the picture that is saved, shared or shown to the assistant", async () => {
   await open(`${services.support}docs/`, "Le pain de seigle")
   await click("Commandes")
   await click("Atelier")
@@ -200,9 +200,15 @@ test("what a mask covers is gone from the saved picture", async () => {
   await click("Partager avec Ferrune")
   expect(await questions.answer("Publier la capture")).toContain("Toute personne disposant du lien")
   await browser.untilShown("Lien public créé.")
-  const pixelsOf = (path: string) => sharp(path).removeAlpha().raw().toBuffer()
-  expect((await pixelsOf(join(folder.path, "shared.png"))).equals(await pixelsOf(join(downloads, file)))).toBe(true)
-  await click("Fermer")
+  await click("Analyser avec Manage")
+  await click("Envoyer à Manage")
+  await browser.untilShown("et joint une capture.")
+  const asked = services.received.findLast(({ path }) => path.endsWith("/velde-chat"))?.body
+  const { images } = asked as { readonly images: ReadonlyArray<{ readonly dataUrl: string }> }
+  const pixelsOf = (from: string | Buffer) => sharp(from).removeAlpha().raw().toBuffer()
+  const saved = await pixelsOf(join(downloads, file))
+  for (const left of [join(folder.path, "shared.png"), Buffer.from(images[0]?.dataUrl.split(",")[1] ?? "", "base64")])
+    expect((await pixelsOf(left)).equals(saved)).toBe(true)
 })
 
 test("what is drawn on a capture outlasts its page's address and other tabs, until it is closed or its tab is", async () => {

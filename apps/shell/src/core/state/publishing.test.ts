@@ -4,7 +4,7 @@ import { expect, it } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
 import { type FakePage, FakeView } from "../tabs/fake-page.ts"
 import type { LittleWindow } from "./records.ts"
-import { publishing } from "./state-fixture.ts"
+import { listen, publishing } from "./state-fixture.ts"
 
 const updatesOf = (view: TestBrowser["window"]["ui"]) =>
   (view.page as FakePage).sent.flatMap(([channel, update]) =>
@@ -60,7 +60,7 @@ it(
 )
 
 it(
-  "gives a small window its own profile, and the command bar the history once",
+  "gives a small window its own profile, the command bar the history once, and all of it to a document that starts again",
   inBrowser(function* (browser) {
     const other = browser.addProfile("work")
     publishing(browser)
@@ -86,7 +86,7 @@ it(
     browser.window.sendState()
     browser.window.sendState()
     expect(histories()).toBe(1)
-    browser.window.resetDocument(browser.window.overlayView.page)
+    yield* listen(browser)("vesk:ready", { page: browser.window.overlayView.page })
     yield* browser.pass(16)
     expect(histories()).toBe(2)
     expect(updatesOf(browser.window.overlayView).at(-1)).toMatchObject({ _tag: "Snapshot", revision: 1 })

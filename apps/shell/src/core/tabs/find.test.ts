@@ -68,6 +68,8 @@ it(
       browser.add("Today"),
     ]
     browser.tabs.splitWith(searched.id, "Right")
+    // A page that arrives closes the bar, too.
+    yield* browser.pass()
     browser.tabs.openFind()
     const timesFocused = pageOf(searched).focused
     pageOf(clicked).emit({ _tag: "MouseDown" })

@@ -51,6 +51,24 @@ it(
 )
 
 it(
+  "closes the tab on screen once its user leaves the page, and keeps the place of a pinned one",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    for (const zone of ["Today", "Pinned"] as const) {
+      const tab = browser.tabs.open(browser.profiles.shown, A, true, zone)
+      yield* browser.pass()
+      pageOf(tab).objects = true
+      run(browser, "CloseTab")
+      yield* browser.pass()
+      expect([browser.question()?.message, tab.view]).toEqual(["Leave this site?", expect.anything()])
+      browser.answer(0)
+      yield* browser.pass()
+      expect([tab.view, browser.idsIn(zone)]).toEqual([null, zone === "Pinned" ? [tab.id] : []])
+    }
+  }),
+)
+
+it(
   "acts on the window that has the keyboard, and on the preview before the tab below it",
   inBrowser(function* (browser) {
     commanding(browser)
