@@ -117,10 +117,11 @@ test("links of the first start and of a second one open, a third leads back to t
     await browser.until("both links", ({ razaziVavs }) =>
       ["Page first", "Page second"].every((title, at) => razaziVavs[at]?.title.startsWith(title)),
     )
-    const isInFront = () => browser.run("parent.document.hasFocus()")
-    await eventually(isInFront, false)
+    const isMinimized = () => browser.run("parent.matchMedia('(display-state: minimized)').matches")
+    await browser.send({ _tag: "PressWindowButton", button: "Minimize" })
+    await eventually(isMinimized, true)
     expect((await startOnce(folder.path)).status).toBe(0)
-    await eventually(isInFront, true)
+    await eventually(isMinimized, false)
     await browser.send({ _tag: "OpenTab", input: site.url("kept") })
     await browser.until("the tab", ({ tabs }) => tabs[0]?.title === "Page kept")
 
