@@ -446,15 +446,16 @@ const answerWith = async (label: string) => {
   await page.click(`.prompt .answers button:nth-child(${place})`)
 }
 
-const PERMISSIONS = [
-  ["Block", "Block"],
-  ["Allow Once", "AllowOnce"],
-  ["Allow", "Allow"],
-] as const
+const asked = () => page.until<string>(`frames.overlay.document.querySelector(".prompt p")?.textContent`)
 
 journey("a site gets the answer that its user presses", "state=day&overlay=PermissionPrompt", async () => {
+  expect(await asked()).toBe("www.hautes-terres.example wants to use your camera and microphone")
   const { overlay, prompt } = await page.evaluate<Pick<BrowserState, "overlay" | "prompt">>("preview.state")
-  for (const [label, answer] of PERMISSIONS) {
+  for (const [label, answer] of [
+    ["Block", "Block"],
+    ["Allow Once", "AllowOnce"],
+    ["Allow", "Allow"],
+  ] as const) {
     await page.evaluate(`preview.change(${JSON.stringify({ overlay, prompt: { ...prompt, id: answer } })})`)
     await answerWith(label)
     await expectSent({ _tag: "AnswerPermissionPrompt", id: answer, answer }, { _tag: "FinishedOverlayExit" })
@@ -462,18 +463,20 @@ journey("a site gets the answer that its user presses", "state=day&overlay=Permi
 })
 
 journey("a site that asks for a sign-in gets what is typed, or nothing", "state=day&overlay=SignIn", async () => {
+  expect(await asked()).toBe("refuge.example asks you to sign in“Gardiens”")
   const { overlay, signIn } = await page.evaluate<Pick<BrowserState, "overlay" | "signIn">>("preview.state")
-  const given = { username: "ada", password: "s3cret" }
-  for (const [label, credentials] of [
-    ["Sign In", given],
-    ["Cancel", null],
+  const credentials = { username: "ada", password: "s3cret" }
+  for (const [id, finish, sent] of [
+    ["1", () => page.key("Enter"), credentials],
+    ["2", () => answerWith("Sign In"), credentials],
+    ["3", () => answerWith("Cancel"), null],
   ] as const) {
-    await page.evaluate(`preview.change(${JSON.stringify({ overlay, signIn: { ...signIn, id: label } })})`)
-    for (const [field, text] of Object.entries(given)) {
-      await page.click(`.prompt [autocomplete=${field === "password" ? "current-password" : field}]`)
-      await page.type(text)
-    }
-    await answerWith(label)
-    await expectSent({ _tag: "AnswerSignIn", id: label, credentials }, { _tag: "FinishedOverlayExit" })
+    await page.evaluate(`preview.change(${JSON.stringify({ overlay, signIn: { ...signIn, id } })})`)
+    await page.find(".prompt:not([inert]) [autocomplete=username]:focus")
+    await page.type(credentials.username)
+    await page.key("Tab")
+    await page.type(credentials.password)
+    await finish()
+    await expectSent({ _tag: "AnswerSignIn", id, credentials: sent }, { _tag: "FinishedOverlayExit" })
   }
 })

@@ -1,8 +1,9 @@
-import type { PageEvent } from "@ferrune/engine"
-import { Effect } from "effect"
+import type { PageEvent, WindowEvent } from "@ferrune/engine"
+import { Effect, Queue, Stream } from "effect"
 import { expect, it, vi } from "vitest"
-import { inBrowser, pageOf } from "../browser-fixture.ts"
+import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
 import { commanding } from "../state/state-fixture.ts"
+import { followWindow } from "../window/window-events.ts"
 import { historyOf } from "./browser-model.ts"
 import { slowView } from "./fake-page.ts"
 
@@ -270,9 +271,24 @@ it(
   }),
 )
 
+/** Has the browser follow its window, and tells it what becomes of that. */
+const windowOf = (browser: TestBrowser) => {
+  let tell = (_: WindowEvent) => {}
+  const events = Stream.callback<WindowEvent>((queue) =>
+    Effect.sync(() => {
+      tell = (event) => Queue.offerUnsafe(queue, event)
+    }),
+  )
+  Object.assign(browser.window.host, { events })
+  Object.assign(browser.desktop, { isDefaultBrowser: Effect.succeed(false) })
+  followWindow(browser)
+  return (_tag: WindowEvent["_tag"]) => tell({ _tag })
+}
+
 it(
-  "fills the screen with a page until another tab is selected, even one beside it",
+  "fills the screen with a page until another tab is selected, even one beside it, or the window leaves that",
   inBrowser(function* (browser) {
+    const tellWindow = windowOf(browser)
     const [tab, other] = [browser.tabs.open(browser.profiles.shown, A, true, "Today"), browser.add("Today")]
     browser.tabs.splitWith(other.id, "Right")
     yield* browser.pass()
@@ -287,6 +303,13 @@ it(
     pageOf(tab).emit({ _tag: "LeftFullScreen" })
     yield* browser.pass()
     expect([browser.tabs.fullScreenTab, browser.window.host.isFullScreen()]).toEqual([null, false])
+
+    pageOf(other).emit({ _tag: "EnteredFullScreen" })
+    yield* browser.pass()
+    const ran = pageOf(other).ran.length
+    tellWindow("LeftFullScreen")
+    yield* browser.pass()
+    expect([browser.tabs.fullScreenTab, pageOf(other).ran.length]).toEqual([null, ran + 1])
   }),
 )
 
@@ -311,17 +334,21 @@ it(
   inBrowser(function* (browser) {
     const [tab, other] = [browser.tabs.open(browser.profiles.shown, A, true, "Today"), browser.add("Today")]
     const page = pageOf(tab)
+    const tellWindow = windowOf(browser)
     Object.assign(page, { audible: true, reply: "Entered" })
     const floats = function* (move: () => void) {
       move()
+      yield* browser.pass()
       yield* browser.pass()
       return browser.media.isFloating(tab.id)
     }
     expect(yield* floats(() => browser.tabs.select(other.id))).toBe(true)
     expect(yield* floats(() => browser.tabs.select(tab.id))).toBe(false)
     expect(page.ran.at(-1)).toContain("exitPictureInPicture")
-    expect(yield* floats(browser.media.floatShown)).toBe(true)
-    expect(yield* floats(browser.media.landShown)).toBe(false)
+    for (const away of ["Blurred", "Minimized", "Hidden"] as const) {
+      expect(yield* floats(() => tellWindow(away))).toBe(true)
+      expect(yield* floats(() => tellWindow("Focused"))).toBe(false)
+    }
 
     const back = () => {
       browser.tabs.select(other.id)
