@@ -61,7 +61,7 @@ it(
 )
 
 it(
-  "leaves the keyboard in the pane whose click closed the bar",
+  "closes the bar for another tab, and leaves the keyboard in the pane whose click did that",
   inBrowser(function* (browser) {
     const [clicked, searched] = [
       browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today"),
@@ -79,5 +79,9 @@ it(
       clicked,
       timesFocused,
     ])
+
+    browser.tabs.openFind()
+    browser.tabs.select(searched.id)
+    expect(browser.overlays.shown).toBeNull()
   }),
 )
