@@ -221,6 +221,7 @@ test("the browser ends only once the user has agreed to lose a download, and to 
     await user.press("Ctrl+Q")
     expect(await questions.press("Leave").catch(String)).toContain("Leave this site?")
     await vi.waitUntil(() => hasEnded(browser.processId), PATIENCE)
+    expect(readFileSync(join(browser.folder, "sidebar.json"), "utf8")).toContain(site.url("form"))
   } finally {
     await browser.quit()
     server.close()

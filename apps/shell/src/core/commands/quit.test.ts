@@ -1,7 +1,10 @@
+import type { RazaziVavId } from "@ferrune/protocol"
 import { Effect } from "effect"
 import { expect, it } from "vitest"
-import { inBrowser, type TestBrowser } from "../browser-fixture.ts"
+import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
+import type { LittleWindow } from "../state/records.ts"
 import { commanding } from "../state/state-fixture.ts"
+import { FakeView } from "../tabs/fake-page.ts"
 
 const ready = (browser: TestBrowser, downloads = 0) => {
   commanding(browser)
@@ -13,6 +16,7 @@ const ready = (browser: TestBrowser, downloads = 0) => {
 }
 const QUIT = 0
 const CANCEL = 1
+const [LEAVE, STAY] = [0, 1]
 
 it(
   "asks once before it quits, and never again if so wished",
@@ -60,5 +64,30 @@ it(
       true,
       undefined,
     ])
+  }),
+)
+
+it(
+  "asks about each page that objects, be it in a small window, and quits once all may go",
+  inBrowser(function* (browser) {
+    ready(browser)
+    const tab = browser.tabs.open(browser.profiles.shown, "https://a.test/", true, "Today")
+    const little = { view: new FakeView(), window: browser.window.host }
+    browser.window.littleWindows.set("1" as RazaziVavId, little as unknown as LittleWindow)
+    for (const page of [pageOf(tab), little.view.page]) Object.assign(page, { objectsToClosing: async () => true })
+    for (const [answers, quits] of [
+      [[STAY], 0],
+      [[LEAVE, STAY], 0],
+      [[LEAVE, LEAVE], 1],
+    ] as const) {
+      expect(browser.commands.guardPages()).toBe(false)
+      for (const answer of answers) {
+        yield* browser.pass()
+        expect(browser.question()?.message).toBe("Leave this site?")
+        browser.answer(answer)
+      }
+      yield* browser.pass()
+      expect([browser.question(), browser.called("quit").length]).toEqual([undefined, quits])
+    }
   }),
 )
