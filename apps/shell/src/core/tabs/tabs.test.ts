@@ -5,7 +5,7 @@ import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
 import { commanding } from "../state/state-fixture.ts"
 import { followWindow } from "../window/window-events.ts"
 import { historyOf } from "./browser-model.ts"
-import { slowView } from "./fake-page.ts"
+import { type FakeView, slowView } from "./fake-page.ts"
 
 const A = "https://a.test/"
 const B = "https://b.test/"
@@ -274,21 +274,44 @@ it(
 /** Has the browser follow its window, and tells it what becomes of that. */
 const windowOf = (browser: TestBrowser) => {
   let tell = (_: WindowEvent) => {}
+  let resized = () => {}
   const events = Stream.callback<WindowEvent>((queue) =>
     Effect.sync(() => {
       tell = (event) => Queue.offerUnsafe(queue, event)
     }),
   )
-  Object.assign(browser.window.host, { events })
+  const onResize = (listener: () => void) => {
+    resized = listener
+  }
+  Object.assign(browser.window.host, { events, onResize })
   Object.assign(browser.desktop, { isDefaultBrowser: Effect.succeed(false) })
   followWindow(browser)
-  return (_tag: WindowEvent["_tag"]) => tell({ _tag })
+  return {
+    tellWindow: (_tag: WindowEvent["_tag"]) => tell({ _tag }),
+    resize: (width: number, height: number) => {
+      Object.assign(browser.window.host, { contentSize: () => ({ width, height }) })
+      resized()
+    },
+  }
 }
+
+it(
+  "gives the page on screen the room that its window has by now",
+  inBrowser(function* (browser) {
+    const { resize } = windowOf(browser)
+    const { view } = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    yield* browser.pass()
+    const { width, height } = (view as FakeView).bounds
+    const { width: before } = browser.window.host.contentSize()
+    resize(before + 100, height)
+    expect((view as FakeView).bounds.width).toBe(width + 100)
+  }),
+)
 
 it(
   "fills the screen with a page until another tab is selected, even one beside it, or the window leaves that",
   inBrowser(function* (browser) {
-    const tellWindow = windowOf(browser)
+    const { tellWindow } = windowOf(browser)
     const [tab, other] = [browser.tabs.open(browser.profiles.shown, A, true, "Today"), browser.add("Today")]
     browser.tabs.splitWith(other.id, "Right")
     yield* browser.pass()
@@ -334,7 +357,7 @@ it(
   inBrowser(function* (browser) {
     const [tab, other] = [browser.tabs.open(browser.profiles.shown, A, true, "Today"), browser.add("Today")]
     const page = pageOf(tab)
-    const tellWindow = windowOf(browser)
+    const { tellWindow } = windowOf(browser)
     Object.assign(page, { audible: true, reply: "Entered" })
     const floats = function* (move: () => void) {
       move()
