@@ -174,7 +174,7 @@ test("a link to a server whose certificate isn't trusted asks in the window that
   }
 })
 
-test("a start right after quitting waits for the end, and opens its link and all tabs, be it at Chromium's second try", async () => {
+test("a start right after quitting waits for the end, and opens all at Chromium's second try; the browser ends when none is left", async () => {
   const failing = join(folder.path, "failing-once")
   const script = `[ -e "${failing}.tried" ] || { touch "${failing}.tried"; exit 21; }; exec "${findChromium()}" "$@"`
   writeFileSync(failing, `#!/bin/sh\n${script}\n`, { mode: 0o700 })
@@ -190,6 +190,11 @@ test("a start right after quitting waits for the end, and opens its link and all
     expect(await quitting).toBe(0)
     await second.until("the link", ({ razaziVavs }) => razaziVavs[0]?.title === "Page late")
     expect((await second.state()).tabs.map(({ url }) => url)).toEqual([site.url("kept")])
+
+    writeFileSync(failing, "#!/bin/sh\nexit 21\n")
+    process.kill(chromiumOf(second), "SIGKILL")
+    await vi.waitUntil(() => hasEnded(second.processId), PATIENCE)
+    expect(readFileSync(join(profile, "sidebar.json"), "utf8")).toContain(site.url("kept"))
   } finally {
     await second.quit()
   }
