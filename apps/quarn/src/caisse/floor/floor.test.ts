@@ -144,8 +144,10 @@ test("of two tables that are tapped quickly the ticket names the one that it has
 test("a table that was taken meanwhile keeps its guests, and the ticket its place", async () => {
   const { till, register } = openRoom()
   await serveTable(till)
+  register.tables.set("t2", { status: "occupied", ticketId: "tk_other" })
   await till.tap("table:t1")
   await till.tap("transfer")
+  expect(["moveto:t2", "moveto:t3"].filter((action) => till.offers(action))).toEqual(["moveto:t3"])
   register.refusals.set("moveTicket", [409, { error: "table_busy" }])
   await till.tap("moveto:t3")
   expect(till.notices).toEqual(["Table occupée"])
