@@ -42,6 +42,7 @@ test.each<[string, (till: TillAtWork) => Promise<void>]>([
     async (till) => {
       await till.tap("tab:floor")
       await till.tap("quick")
+      expect(till.pos.client()).toBeNull()
     },
   ],
   ["loads the page again", async (till) => till.tell("pagehide")],
