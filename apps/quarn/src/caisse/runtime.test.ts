@@ -65,6 +65,14 @@ test("an add-on sells an article to its customer, and has the register drop the 
   expect([register.tickets.size, state().tickets]).toEqual([0, {}])
 })
 
+test("what is being cashed in stays as it is until the register has answered", async () => {
+  const till = openShop()
+  for (const action of ["prod:shirt", "topay", "pm:card"]) await till.tap(action)
+  till.slowness = 1000
+  for (const action of ["settle", "payrm:0"]) await till.tap(action)
+  expect(till.pos.pay()?.payments).toMatchObject([{ method: "card", amount: 49 }])
+})
+
 test("answers of add-ons are put together as each question needs it", () => {
   const addOns = new AddOns()
   addOns.register("one", { first: () => null, any: () => 1, fields: () => ({ a: 1, b: undefined }), text: () => 5 })
