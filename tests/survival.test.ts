@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { join, relative } from "node:path"
@@ -190,7 +190,7 @@ const NOTING = `
     opening.result.transaction("notes", "readwrite").objectStore("notes").put(note, 1)
   }`
 
-test("what an extension stored for a private profile is gone at the start after a kill", async () => {
+test("what a private profile's extension stored, and a deleted profile, are gone at the start after a kill", async () => {
   await browser.quit()
   const extension = join(folder.path, "Extensions", "abcdefghijklmnopabcdefghijklmnop", "1.0")
   mkdirSync(extension, { recursive: true })
@@ -201,8 +201,15 @@ test("what an extension stored for a private profile is gone at the start after 
   await addProfile("NewPrivateProfile")
   await vi.waitFor(() => expect(filesHolding("confidential-note")).toHaveLength(1), PATIENCE)
   await browser.quit("SIGKILL")
+  const deleted = join(folder.path, "profiles", "deleted")
+  mkdirSync(deleted, { recursive: true })
+  const clearing = { profile: "deleted", deleted: true, since: 0, history: true, cookies: true, cache: true }
+  writeFileSync(join(folder.path, "pending-clearings.json"), JSON.stringify([clearing]))
   await restart()
-  await vi.waitFor(() => expect(filesHolding("confidential-note")).toEqual([]), PATIENCE)
+  await vi.waitFor(
+    () => expect([filesHolding("confidential-note"), existsSync(deleted)]).toEqual([[], false]),
+    PATIENCE,
+  )
 })
 
 test("a pinned tab that leads to a file downloads it when it is asked for, not at each start, and rests", async () => {

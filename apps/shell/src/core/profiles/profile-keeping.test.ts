@@ -9,9 +9,9 @@ import {
   ProfileId,
 } from "@ferrune/protocol"
 import { Effect, Stream } from "effect"
-import { expect, it } from "vitest"
+import { expect, it, vi } from "vitest"
 import { inBrowser, type TestBrowser } from "../browser-fixture.ts"
-import { publishing } from "../state/state-fixture.ts"
+import { commanding, publishing } from "../state/state-fixture.ts"
 import type { FakePage } from "../tabs/fake-page.ts"
 import { makeClearing } from "./clearing.ts"
 import { makePendingClearings } from "./pending-clearings.ts"
@@ -188,7 +188,9 @@ it(
     const run = keepProfiles(browser)
     const { owner } = yield* browser.profiles.start(meta("office"))
     const tab = browser.add("Today", "https://a.example/", owner)
-    tab.history = { entries: [{ url: "https://before.example/", title: "" }], index: 0 }
+    const elsewhere = browser.add("Today", "https://a.example/")
+    for (const one of [tab, elsewhere])
+      one.history = { entries: [{ url: "https://before.example/", title: "" }], index: 0 }
     const HOUR = 3_600_000
     yield* browser.pass(10 * HOUR)
     owner.history = [9.5, 8.5].map((hours) => visit(hours * HOUR))
@@ -199,7 +201,7 @@ it(
     browser.tabs.close(browser.add("Today", "https://b.example/", owner).id, true)
     browser.profiles.clearBrowsingData(owner, ALL)
     yield* browser.pass()
-    expect([owner.history, tab.history, owner.closed]).toEqual([[], null, []])
+    expect([owner.history, tab.history, owner.closed, elsewhere.history?.entries.length]).toEqual([[], null, [], 1])
     expect(browser.called("forgetSince").map(([, since]) => since)).toEqual([9 * HOUR, Number.NEGATIVE_INFINITY])
     expect(run.files.get("pending-clearings.json")).toBe("[]")
   }),
@@ -270,6 +272,10 @@ it(
     browser.tabs.restoreArchived(id)
     yield* browser.pass()
     expect(forgotten).toEqual([id])
+    commanding(browser)
+    browser.commands.run({ _tag: "ForgetArchivedTab", id })
+    yield* browser.pass()
+    expect([browser.idsIn("Today").length, forgotten]).toEqual([2, [id, id]])
   }),
 )
 
@@ -314,6 +320,9 @@ it(
     expect(browser.overlays.shown).toMatchObject({ _tag: "EditProfile", id: office })
     yield* choose(office, "Edit Theme…")
     expect([browser.profiles.shown.id, browser.overlays.shown?._tag]).toEqual([office, "ThemeEditor"])
+    vi.spyOn(browser.tabs, "mayClose").mockResolvedValueOnce(false)
+    yield* choose(secret, "Close Private Profile")
+    expect(ids(browser)).toContain(secret)
     yield* choose(secret, "Close Private Profile")
     expect([ids(browser), browser.called("forgetPrivate")]).toEqual([["default", office], [["forgetPrivate", secret]]])
     expect(run.cleared).toContain(`Private Extensions/${secret}`)

@@ -82,12 +82,13 @@ it(
     }
     Object.assign(browser, makeBackgroundWrites({ ...browser.storage, ...storage }, browser.runFork))
     Object.assign(browser.window, makePreferences(browser))
+    Object.assign(browser.features, { saveNow: () => savedNow.push("features") })
     browser.window.changeLayout({ sidebarVisible: false })
     browser.profiles.changeThemes({ ...browser.profiles.themes, themeId: PRESET_THEMES[1]!.id })
     yield* browser.pass(1)
     browser.profiles.saveEverything()
     browser.profiles.saveEverything()
-    expect(savedNow).toEqual(["/user/layout.json", "/user/themes.json"])
+    expect(savedNow).toEqual(["features", "/user/layout.json", "/user/themes.json", "features"])
   }),
 )
 

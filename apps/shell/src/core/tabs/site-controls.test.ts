@@ -52,6 +52,9 @@ it(
     expect([answers, browser.profiles.shown.decisions.length]).toEqual([[false], 1])
     browser.tabs.setSitePermission("Camera", "Ask")
     expect(browser.profiles.shown.decisions).toEqual([])
+    browser.profiles.shown = browser.addProfile("other")
+    browser.tabs.setSitePermission("Camera", "Allow", pageOf(tab))
+    expect(browser.profiles.all.map(({ decisions }) => decisions.length)).toEqual([1, 0])
   }),
 )
 
