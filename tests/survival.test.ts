@@ -152,6 +152,8 @@ test("quitting at once loses nothing, and each profile keeps its own logins; the
   await browser.untilShown("Page c", "Overlay")
   await act("PreviousProfile")
   expect(await signedIn(await showing("home"))).toEqual(["user=ada", "ada"])
+  const { archive, site: shown } = await browser.state()
+  expect([archive.after, shown?.permissions.Camera]).toEqual(["12Hours", "Ask"])
 })
 
 test("who logs out of the desktop with the browser open stays signed in", async () => {

@@ -99,7 +99,7 @@ it(
 )
 
 it(
-  "archives idle Today tabs once the archive is on the disk, but none in use",
+  "archives idle Today tabs, each in its profile, once the archive is on the disk, but none in use",
   inBrowser(function* (browser) {
     const [old, draft] = [browser.add("Today", "https://old.test/"), browser.add("Today", "https://draft.test/")]
     const pin = browser.add("Pinned")
@@ -107,10 +107,14 @@ it(
     browser.tabs.select(browser.add("Today").id)
     yield* browser.pass()
     pageOf(draft).busy = true
+    const other = browser.add("Today", "https://other.test/", browser.addProfile("other"))
     yield* browser.pass(12 * HOUR)
 
+    const archived: Array<string> = []
     const archiveIdle = (after: ArchiveAfter, landed: boolean) => {
-      Object.assign(browser.archives, { of: () => ({ after, tabs: [] }), add: () => Effect.succeed(landed) })
+      const add = (owner: string, tabs: ReadonlyArray<{ url: string }>) =>
+        Effect.sync(() => landed && archived.push(...tabs.map(({ url }) => `${owner} ${url}`)) > 0)
+      Object.assign(browser.archives, { of: () => ({ after, tabs: [] }), add })
       browser.tabs.archiveIdle()
       return browser.pass()
     }
@@ -118,8 +122,8 @@ it(
     yield* archiveIdle("12Hours", false)
     expect(browser.tabs.has(old.id)).toBe(true)
     yield* archiveIdle("12Hours", true)
-    expect([old, draft, pin].map(({ id }) => browser.tabs.has(id))).toEqual([false, true, true])
-    expect(browser.profiles.shown.closed).toEqual([])
+    expect([old, other, draft, pin].map(({ id }) => browser.tabs.has(id))).toEqual([false, false, true, true])
+    expect([archived, browser.profiles.shown.closed]).toEqual([[`default ${old.url}`, `other ${other.url}`], []])
   }),
 )
 

@@ -233,6 +233,9 @@ it(
     yield* browser.pass()
     expect(visited()[0]).toEqual([`${A}#3`, 0])
 
+    const other = browser.tabs.open(browser.addProfile("other"), B, false, "Today")
+    yield* browser.pass()
+    expect(other.profile.history.map(({ url }) => url)).toEqual([B])
     const secret = browser.tabs.open(browser.addProfile("secret", { private: true }), B, true, "Today")
     yield* browser.pass()
     expect([secret.url, secret.profile.history]).toEqual([B, []])
