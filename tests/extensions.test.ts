@@ -250,7 +250,7 @@ test("an agent drives the popup as a tab, and it stays open meanwhile", async ()
   expect(picture.readUInt32BE(16)).toBe(236)
   await user.click(400, 400)
   await eventually(() => browser.runInPage(page, "document.hasFocus()"), true)
-  // The window looks ten times a second whether a popup has lost the keyboard.
+  // Any other popup is closed by the news of that click, which goes by way of the window.
   await browser.run("new Promise((looked) => setTimeout(looked, 300, 1))")
   expect(await agent.ask("extension_popups")).toHaveLength(1)
   await agent.ask("extension_popup_close", { tab })
