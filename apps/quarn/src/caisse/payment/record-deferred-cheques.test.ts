@@ -23,15 +23,20 @@ const payByCheque = async (till: TillAtWork, road: Road): Promise<void> => {
 }
 
 test("a cheque pays what stands on it, and never more than is left", async () => {
-  const till = new TillAtWork({ boot, register: new StandInRegister(boutique) })
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot, register })
   await till.tap("prod:shirt", "topay", "chqd-open")
   for (const [name, text] of Object.entries({ ...cheque, amount: "60" })) await till.type(`chqd-${name}`, text)
   await till.tap("chqd-ok")
   expect(till.text).toContain("Le montant dépasse ce qui reste à payer (49,00 €).")
   await till.type("chqd-amount", "20,50")
   await till.tap("chqd-ok")
-  expect(till.text).toContain("Reste à payer28,50 €")
   expect(till.text).toContain("Chèque différé n° 1234567 · le 01/08/202620,50 €")
+  await till.tap("pm:card", "settle")
+  expect(register.sales[0]?.payments).toMatchObject([
+    { method: "cheque", amount: 20.5, ref: expect.stringMatching(/^chqd_\w{14}$/) },
+    { method: "card", amount: 28.5 },
+  ])
 })
 
 type Next = (till: TillAtWork, reopen: (kept: ReturnType<typeof storage>) => TillAtWork) => Promise<unknown>

@@ -259,8 +259,10 @@ test("a shop takes what it accepts, and a sale waits that is only put on the cus
     voucher: { lbl: "Titres-resto" },
     cheque: { lbl: "Chèque", offer: false },
   }
-  const till = new TillAtWork({ boot: bootOf(boutique, { methods }), register: new StandInRegister(boutique) })
-  till.pos.ext.register("accounts", { payMethods: () => [{ id: "deferred", lbl: "Sur compte" }] })
+  const register = new StandInRegister(boutique)
+  const till = new TillAtWork({ boot: bootOf(boutique, { methods }), register })
+  const payMethods = () => [{ id: "deferred", lbl: "Sur compte" }]
+  till.pos.ext.register("accounts", { payMethods, settleFields: () => ({ account: "A-7" }) })
   await till.tap("prod:shirt", "topay")
   expect(["cash", "gift", "voucher", "cheque", "deferred"].filter((method) => till.offers(`pm:${method}`))).toEqual([
     "cash",
@@ -272,10 +274,43 @@ test("a shop takes what it accepts, and a sale waits that is only put on the cus
   expect(till.offers("park")).toBe(true)
   await till.tap("pm:cheque")
   expect(till.offers("park")).toBe(false)
-  expect(till.pos.pay()?.payments).toEqual([
-    { method: "deferred", amount: 9 },
-    { method: "cheque", amount: 40 },
-  ])
+  await till.tap("settle")
+  expect(register.received.at(-1)).toMatchObject({
+    op: "settle",
+    account: "A-7",
+    payments: [
+      { method: "deferred", amount: 9 },
+      { method: "cheque", amount: 40 },
+    ],
+  })
+})
+
+test("an add-on can hold each step of a payment, and it and the page hear of the sale", async () => {
+  const { till } = openShop()
+  const [told, dispatchEvent] = [vi.fn(), vi.fn()]
+  Object.assign(till.environment.window, { dispatchEvent })
+  let held = ""
+  till.pos.ext.register("terminal", {
+    beforeTopay: () => held !== "topay",
+    beforePayment: async (stage: string) => held !== stage,
+    afterSettle: told,
+  })
+  await till.tap("prod:shirt")
+  for (const [step, action, next] of [
+    ["topay", "topay", "pm:card"],
+    ["tender", "pm:card", "settle"],
+    ["settle", "settle", "receipt-new"],
+  ] as const) {
+    held = step
+    await till.tap(action)
+    expect(till.offers(next)).toBe(false)
+    held = ""
+    await till.tap(action)
+    expect(till.offers(next)).toBe(true)
+  }
+  const sale = { total: 49 }
+  expect(told.mock.calls).toMatchObject([[{ sale }]])
+  expect(dispatchEvent.mock.calls).toMatchObject([[{ type: "qev:sale", detail: { sale } }]])
 })
 
 /** A pizza at table 1 with a customer, half of it paid by card with a tip. */

@@ -72,6 +72,7 @@ test("a day's money is the same on the bill, in each payment, on the receipt and
   await till.tap("prod:burger", "prod:pizza", "modopt:extra:egg", "modadd", "cat:vins", "prod:rouge")
   await till.tap("discount", "disc:pct:10")
   expect(till.text).toContain("Sous-total33,00 €Remise 10%−3,30 €Total29,70 €")
+  await till.pass(400)
 
   await till.tap("cov:+", "topay", "tip:x", "padk:2", "padk:.", "padk:3", "tip-ok", "split:equal", "splitn:-")
   await till.tap("pm:card", "pm:card", "pm:cash", "cashq:20", "cash-ok", "settle")
@@ -88,13 +89,13 @@ test("a day's money is the same on the bill, in each payment, on the receipt and
   expect(till.text).toContain("Carte10,67 €Carte10,67 €Espèces (rendu 9,34 €)10,66 €")
 
   // Who pays by article gives no tip.
-  await till.tap("receipt-new", "quick", "prod:burger", "topay", "tip:-10", "split:item", "split:full", "pm:card")
+  await till.tap("receipt-new", "quick", "prod:burger", "topay", "tip:-10", "split:item", "split:full", "pm:voucher")
   await till.tap("settle", "receipt-new", "service")
   expect(till.text).toContain("44,20 €CA encaissé2Tickets")
-  expect(till.text).toContain("Carte (3)35,84 €Espèces (1)10,66 €")
+  expect(till.text).toContain("Carte (2)21,34 €Titres-resto (1)14,50 €Espèces (1)10,66 €")
   await till.tap("svc-close")
   expect(till.text).toContain(
-    "Carte (3)35,84 €Espèces (1)10,66 €Pourboires2,30 €CA TTC46,50 €TVA 10% (HT 35,68 €)3,57 €",
+    "Carte (2)21,34 €Espèces (1)10,66 €Titres-resto (1)14,50 €Pourboires2,30 €CA TTC46,50 €TVA 10% (HT 35,68 €)3,57 €",
   )
   expect(till.text).toContain("Total période (journal)46,50 €Grand total perpétuel10 046,50 €")
 })

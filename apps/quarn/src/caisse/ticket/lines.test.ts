@@ -15,7 +15,7 @@ const counter = { ...restaurant, posDefaultView: "counter" }
 const onTicket = (till: TillAtWork) => till.pos.cur()?.lines.map(({ name, qty, unit }) => [qty, name, unit])
 
 test("the same article is one line, until the kitchen has it or something sets it apart", async () => {
-  const { till } = openTill(bootOf(counter))
+  const { till, register } = openTill(bootOf(counter))
   await till.tap("prod:burger")
   await till.tap("prod:burger")
   await till.tap("send")
@@ -30,6 +30,9 @@ test("the same article is one line, until the kitchen has it or something sets i
     [1, "Pizza", 13],
   ])
   expect(till.text).toContain("PizzaŒuf +1,00 €« bien cuite »")
+  await till.tap(`line:${till.pos.cur()?.lines[1]?.lineId}`, "line-void")
+  await till.pass(400)
+  expect([...register.tickets.values()]).toMatchObject([{ total: 42 }])
 })
 
 test("the register is told what each line costs, at which rate, with what, for whom, and what the kitchen has", async () => {
@@ -46,18 +49,23 @@ test("the register is told what each line costs, at which rate, with what, for w
   const { till, register } = openTill(bootOf({ ...counter, menu: [...(restaurant.menu ?? []), white] }))
   await till.tap("prod:pizza", "modadd", "prod:pizza", "modopt:extra:egg", "modadd", "prod:pizza", "modopt:extra:egg")
   await till.type("mod-note", "bien cuite")
-  await till.tap("modadd", "cat:vins", "prod:blanc", "pickvar:glass", "prod:blanc", "pickvar:bottle")
+  await till.tap("modadd", "cat:vins", "prod:blanc", "pickvar:glass", "prod:blanc")
+  expect(till.text).toMatch(/Verre5,00 € ?Bouteille24,00 €/)
+  await till.tap("pickvar:bottle", "rename")
+  await till.type("rename-input", "Anniversaire")
+  await till.tap("rename-save")
   await till.tap(`line:${till.pos.cur()?.lines[4]?.lineId}`)
   await till.type("line-note", "bien frais")
   await till.tap("seat:1", "line-hold", "line-save", "sendcourse:drink")
   const plain = { qty: 1, mods: [], note: "", seat: 0, sent: false, hold: false }
-  expect(register.received.at(-1)?.ticket?.lines).toMatchObject([
+  const lines = [
     { ...plain, itemId: "pizza", unit: 12, vat: 0.1 },
     { ...plain, itemId: "pizza", unit: 13, vat: 0.1, mods: ["egg"] },
     { ...plain, itemId: "pizza", unit: 13, vat: 0.1, mods: ["egg"], note: "bien cuite" },
     { ...plain, itemId: "blanc", variantId: "glass", unit: 5, vat: 0.2, sent: true },
     { ...plain, itemId: "blanc", variantId: "bottle", unit: 24, vat: 0.2, note: "bien frais", seat: 1, hold: true },
-  ])
+  ]
+  expect(register.received.at(-1)?.ticket).toMatchObject({ label: "Anniversaire", lines })
 })
 
 test("quick changes are saved once, as they stand when they pause", async () => {
@@ -135,7 +143,9 @@ test("today's markdown is on the line, not on one with a modifier", async () => 
   const scarf = { id: "scarf", catId: "hauts", name: "Écharpe", price: 30, mods }
   const shop = { ...boutique, menu: [...(boutique.menu ?? []), scarf] }
   const { till } = openTill(bootOf(shop, { ext: { pricing: { lists } } }))
-  await till.tap("prod:shirt", "prod:scarf", "modopt:initials:3", "modopt:initials:2", "modadd")
+  await till.tap("prod:shirt", "prod:scarf", "modopt:initials:3", "modopt:initials:2")
+  expect(till.text).toContain("Ajouter · 38,00 €")
+  await till.tap("modadd")
   expect(onTicket(till)).toEqual([
     [1, "Chemise", 24.5],
     [1, "Écharpe", 38],

@@ -24,6 +24,17 @@ const establishment: Establishment = {
         { id: "verre", name: "Verre", min: 1, catIds: ["vins"] },
       ],
     },
+    {
+      id: "jour",
+      name: "Plat du jour",
+      price: 14.5,
+      pricing: "catalogue",
+      active: true,
+      steps: [
+        { id: "plat", name: "Plat", min: 1, items: [{ itemId: "burger" }] },
+        { id: "verre", name: "Verre", catIds: ["vins"] },
+      ],
+    },
   ],
 }
 
@@ -39,19 +50,37 @@ const addLunch = async (till: TillAtWork): Promise<void> => {
 const onTicket = (till: TillAtWork) => till.pos.cur()?.lines.map(({ name, qty, unit }) => [qty, name, unit])
 
 test("a formula shares its price out over its dishes, which are more and fewer together", async () => {
-  const { till } = openTill()
-  await addLunch(till)
+  const { till, register } = openTill()
+  await till.tap("fmx-o:midi", "fmx-c:plat|pizza", "fmx-c:verre|rouge", "fmx-q:1")
+  expect(till.text).toContain("Ajouter · 38,80 €")
+  await till.tap("fmx-add:")
   expect(onTicket(till)).toEqual([
-    [1, "Pizza", 13.77],
-    [1, "Verre de rouge", 5.63],
+    [2, "Pizza", 13.77],
+    [2, "Verre de rouge", 5.63],
+  ])
+  expect(register.received.at(-1)?.ticket?.lines).toMatchObject([
+    { vat: 0.1, fm: { id: "midi", s: "plat" } },
+    { vat: 0.2, fm: { id: "midi", s: "verre" } },
   ])
   const [first, second] = till.pos.cur()?.lines ?? []
   await till.tap(`qinc:${second?.lineId}`)
-  expect(onTicket(till)?.map(([qty]) => qty)).toEqual([2, 2])
+  expect(onTicket(till)?.map(([qty]) => qty)).toEqual([3, 3])
   expect(till.text).toContain("PizzaMidi 17,90 € · Plat (+1,50 €)")
   await till.tap(`line:${first?.lineId}`)
   await till.tap("line-void")
   expect(onTicket(till)).toEqual([])
+})
+
+test("dishes of the day keep their own price, and the only one needs no tap", async () => {
+  const { till, register } = openTill()
+  await till.tap("fmx-o:jour", "fmx-c:verre|rouge", "fmx-add:")
+  expect(onTicket(till)).toEqual([
+    [1, "Burger", 14.5],
+    [1, "Verre de rouge", 5.5],
+  ])
+  register.refusals.set("settle", [409, { error: "formula_closed" }])
+  await till.tap("topay", "pm:card", "settle")
+  expect(till.notices).toEqual(["Une formule du ticket n'est plus valable. Retirez-la et saisissez-la de nouveau."])
 })
 
 test("a formula that waits for the register is named in a page that was loaded anew", async () => {
@@ -83,7 +112,12 @@ test("out of its hours a formula says when it is served, and isn't", async () =>
   await till.tap("fmx-c:verre|rouge")
   await till.pass(3 * 60 * 60 * 1000)
   await till.tap("fmx-add:")
-  expect(till.notices).toEqual(["Midi n'est pas proposée à cette heure (11 h 30 à 14 h 00)."])
+  await till.tap("sheet:close", "fmx-o:midi")
+  expect(till.notices).toEqual([
+    "Midi n'est pas proposée à cette heure (11 h 30 à 14 h 00).",
+    "Midi : 11 h 30 à 14 h 00.",
+  ])
+  expect(till.text).toContain("Midi11 h 30 à 14 h 00")
   expect(onTicket(till)).toEqual([])
 })
 
