@@ -106,16 +106,24 @@ test("VAT rates read as people write them", () => {
   expect(vatRows([0.055, 0.2, 0.021].map((rate) => ({ rate, ht: 1, tva: 0 }))).join("")).toMatch(/5,5%.* 20%.*2,1%/)
 })
 
-test("a shop's receipt tells what a reduced article cost before, and leads to the next customer", async () => {
+test("a shop's receipt tells what a reduced article cost before, and leads to an invoice, an exchange or the next customer", async () => {
   const register = new StandInRegister(boutique)
   const till = new TillAtWork({ boot: bootOf(boutique), register })
   await till.tap("prod:shirt", "topay", "pm:card")
   const items = [{ qty: 1, name: "Chemise", unit: 49, base: 59 }]
-  const sale = { id: "sale_1", ticketId: till.pos.cur()?.id, total: 49, items }
+  const sale = { id: "sale_1", ticketId: till.pos.cur()?.id, fiscalNo: 42, total: 49, items }
   const nativePrint = { version: 1, blocks: [{ text: "1 × Chemise", right: "49,00 €" }] }
-  register.refusals.set("settle", [200, { sale, nativePrint }])
+  const loyalty = { clientName: "Alice Durand", voucherReady: { cents: 500, months: 6 } }
+  register.refusals.set("settle", [200, { sale, nativePrint, loyalty }])
   await till.tap("settle")
   expect(till.text).toContain("1 × Chemise49,00 € Prix initial59,00 €")
+  expect(till.text).toContain("Bon fidélité de 5,00 € débloqué")
+  const buttons = till.environment.document.getElementById("pos-root")?.querySelectorAll(".button") ?? []
+  expect([...buttons].flatMap((button) => button.getAttribute("href") ?? [])).toEqual([
+    "/app/pos/factures?sale=42",
+    "/app/pos/echange?no=42&shop=shop_1",
+    "/app/pos/echange?no=42&shop=shop_1&cadeau=1",
+  ])
   await till.tap("receipt-new")
   expect(till.pos.cur()?.lines).toEqual([])
 })

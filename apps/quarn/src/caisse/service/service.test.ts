@@ -91,7 +91,7 @@ test("a day's money is the same on the bill, in each payment, on the receipt and
   // Who pays by article gives no tip.
   await till.tap("receipt-new", "quick", "prod:burger", "topay", "tip:-10", "split:item", "split:full", "pm:voucher")
   await till.tap("settle", "receipt-new", "service")
-  expect(till.text).toContain("44,20 €CA encaissé2Tickets")
+  expect(till.text).toContain("44,20 €CA encaissé2Tickets0Couverts ouverts22,10 €Ticket moyen")
   expect(till.text).toContain("Carte (2)21,34 €Titres-resto (1)14,50 €Espèces (1)10,66 €")
   await till.tap("svc-close")
   expect(till.text).toContain(

@@ -151,6 +151,8 @@ test("today's markdown is on the line, not on one with a modifier", async () => 
     [1, "Écharpe", 38],
   ])
   expect(till.text).toContain("49,00 €")
+  await till.hold("prod:shirt", 600)
+  expect(till.text).toContain("Chemise24,50 € 49,00 €")
 })
 
 test("an offer of the register comes onto the line and leaves it again", async () => {

@@ -56,6 +56,7 @@ test("what is told of one action is over with the next", async () => {
   expect(await told("sheet:close", "prod:baguette")).toEqual([status, false])
   await told("topay", "pm:cash")
   expect(await told("cash-ok", "settle")).toEqual(["Encaissement validé · 1,30 €", false])
+  expect(training.till.root.textContent).toContain("*** MODE FORMATION ***")
   expect(await told("receipt-new", "prod:baguette")).toEqual([status, false])
 })
 
