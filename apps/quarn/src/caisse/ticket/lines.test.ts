@@ -152,7 +152,7 @@ test("today's markdown is on the line, not on one with a modifier", async () => 
   ])
   expect(till.text).toContain("49,00 €")
   await till.hold("prod:shirt", 600)
-  expect(till.text).toContain("Chemise24,50 € 49,00 €")
+  expect(till.text).toMatch(/Aperçu de l'article.*Chemise24,50 € 49,00 €/)
 })
 
 test("an offer of the register comes onto the line and leaves it again", async () => {
