@@ -23,7 +23,11 @@ export interface Place {
   /** Those around all that agents act on in it. */
   readonly frames?: ReadonlyArray<string>
   readonly privateOnScreen?: boolean
+  /** Where the tab goes during each question, while the user turns to another profile. */
+  readonly next?: string
 }
+
+type Standing = { url: string } & Required<Omit<Place, "next">>
 
 type Done = (name: string, answer?: unknown) => () => unknown
 type Before<Values extends ReadonlyArray<unknown>> = (...values: Values) => Effect.Effect<void>
@@ -34,9 +38,10 @@ const standIn = <Thing>(done: Done, answers: object) =>
     get: (known, name) => (name in known ? Reflect.get(known, name) : done(String(name))),
   }) as Thing
 
-const browserAt = (done: Done, { url = SHOP, privateOnScreen = false }: Place) => {
+const browserAt = (done: Done, now: Standing) => {
+  const { url, privateOnScreen } = now
   const page = {
-    ...{ url: () => url, title: () => "", isLoading: () => false, forgetHistory: () => {} },
+    ...{ url: () => now.url, title: () => "", isLoading: () => false, forgetHistory: () => {} },
     ...{ loadAndWait: done("load"), goBack: done("goBack") },
   } as unknown as Page
   const extensions = [{ id: VAULT, name: "Vault" }]
@@ -46,12 +51,16 @@ const browserAt = (done: Done, { url = SHOP, privateOnScreen = false }: Place) =
     ...{ views: () => [], save: done("saveMod"), remove: done("removeMod") },
   }
   const browser = standIn<Means["browser"]>(done, {
-    ...{ agentState: state, setAgent: () => {}, window: {}, session: () => 0, sessionOf: () => 0 },
+    ...{ agentState: state, setAgent: () => {}, window: {}, session: () => now.url, sessionOf: () => 0 },
     ...{ privateOnScreen: () => privateOnScreen, activeTabId: () => (privateOnScreen ? null : "1") },
     ...{ hasTab: (tab: string) => tab === "1", hasGroup: () => true, activePage: () => page, closedUrl: () => url },
     wakePage: (tab: string) => (tab.startsWith("p") ? undefined : page),
     ...{ heldByUser: async () => [], heldFrom: async () => {}, signInOf: () => {}, trustQuestionFor: () => {} },
-    ...{ boosts: () => [BOOST], boostForHost: (host: string) => ({ ...BOOST, host }), mods: () => mods },
+    ...{
+      boosts: () => [BOOST, { ...BOOST, host: "my-bank.example" }],
+      boostForHost: (host: string) => ({ ...BOOST, host }),
+      mods: () => (now.url === url ? mods : { ...mods }),
+    },
     ...{ openTab: done("openTab", "2"), createGroup: done("createGroup", "3"), extensionLogs: done("logs", []) },
     installExtension: done("install", Effect.succeed(true)),
     uninstallExtension: () => extensions.splice(0).forEach(done("uninstall")),
@@ -65,7 +74,7 @@ const browserAt = (done: Done, { url = SHOP, privateOnScreen = false }: Place) =
 }
 
 /** Each field that it fills, and whatever has the focus, is for passwords. */
-const driverAt = (done: Done, { url = SHOP, frames = [] }: Place) => {
+const driverAt = (done: Done, { url, frames }: Standing) => {
   let navigations = 0
   const readable = { snapshot: "", text: "", truncated: false, image: Uint8Array.of() }
   const nothing = () => Effect.void
@@ -119,17 +128,19 @@ export const request = async (name: AnsweredRequest, payload: object, button: nu
       did.push(name)
       return answer
     }
-  const { browser, popups } = browserAt(done, place)
-  const driver = driverAt(done, place)
+  const now: Standing = { url: SHOP, frames: [], privateOnScreen: false, ...place }
+  const { browser, popups } = browserAt(done, now)
+  const driver = driverAt(done, now)
   const approvals = makeApprovals({
     window: { isVisible: () => true, isMinimized: () => false } as HostWindow,
     readSites: Effect.succeed({}),
     extensionAt: () => undefined,
     ask: (_, box) =>
-      Effect.as(
-        Effect.sync(() => asked.push(box)),
-        button,
-      ),
+      Effect.sync(() => {
+        asked.push(box)
+        now.url = place.next ?? now.url
+        return button
+      }),
   })
   const pageGuard = makePageGuard(approvals.guardSite)
   const storage = { append: () => Effect.void }

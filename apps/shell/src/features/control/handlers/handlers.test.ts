@@ -43,6 +43,7 @@ const LEADING: ReadonlyArray<Request> = [
   ["mod_save", { manifest: { ...CLOCK, content: { host: "my-bank.example", css: "b {}" } } }],
   ["mod_save", { manifest: { ...CLOCK, sidebar: { rows: [{ text: "{a}" }], source: { url: BANK, minutes: 5 } } } }],
   ["boost_save", { site: BANK, css: "b {}" }],
+  ["boost_delete", { site: BANK }],
 ]
 
 /** What brings no question there. */
@@ -125,6 +126,17 @@ test.each<[string, Place, RegExp, string]>([
     if (reason.test(refusal) && did.length === 0) closed.add(name)
   }
   expect(closed).toEqual(new Set(expected.split(/\s+/)))
+})
+
+test("what the user allows for a page or a profile is done in no other", async () => {
+  const dropped = new Set<string>()
+  for (const [name, payload] of ASKING) {
+    const { did } = await request(name, payload, ALLOW_ONCE, { next: "https://other.example/" })
+    if (did.length === 0) dropped.add(name)
+  }
+  const expected = `site_permission site_clear_data mod_save mod_delete boost_save boost_delete fill fill_form type press upload
+    eval run_code`
+  expect(dropped).toEqual(new Set(expected.split(/\s+/)))
 })
 
 test.each(["file:///etc/passwd", "view-source:https://example.com/", "chrome://settings/"])(
