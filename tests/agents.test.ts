@@ -101,10 +101,7 @@ const turnTo = async (tab: string) => {
 
 const lastDownload = async () => (await agent.ask<ReadonlyArray<object>>("downloads"))[0]
 
-const turnOn = async (): Promise<void> => {
-  await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
-  await vi.waitFor(() => expect(existsSync(join(folder.path, "control.json"))).toBe(true), PATIENCE)
-}
+const isServed = () => existsSync(join(folder.path, "control.json"))
 
 const setUp = async () => {
   site.listen(0)
@@ -114,12 +111,14 @@ const setUp = async () => {
   writeFileSync(join(folder.path, "agent-sites.json"), JSON.stringify({ ask: ["localhost"] }))
   // Files are saved below the home folder.
   vi.stubEnv("HOME", folder.path)
+  // As somebody left it who had turned it on.
+  writeFileSync(join(folder.path, "agent.json"), '{"enabled":true}')
   browser = await DrivenBrowser.start(folder.path)
-  await turnOn()
+  await eventually(isServed, true)
 }
 const tearDown = async () => {
   await browser.quit()
-  expect(existsSync(join(folder.path, "control.json"))).toBe(false)
+  expect(isServed()).toBe(false)
   site.closeAllConnections()
   site.close()
   folder.remove()
@@ -928,4 +927,11 @@ test("the user types on while an agent works, and Stop ends whatever it does", a
   // The server starts anew, and leaves word of itself once it listens.
   agent = await vi.waitFor(() => ControlClient.connect(folder.path), PATIENCE)
   expect(await agent.ask("state")).toMatchObject({ agent: { clients: 1 } })
+
+  for (const enabled of [false, true]) {
+    await browser.send({ _tag: "RunAction", id: "ToggleAgentControl" })
+    await eventually(isServed, enabled)
+    await eventually(() => readFileSync(join(folder.path, "agent.json"), "utf8"), JSON.stringify({ enabled }))
+  }
+  await agent.ended
 })
