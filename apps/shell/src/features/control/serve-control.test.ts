@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { Desktop, Engine, type Page } from "@ferrune/engine"
+import { Desktop, Engine, type MessageBox, type Page } from "@ferrune/engine"
 import { Effect, Stream } from "effect"
 import { TestClock } from "effect/testing"
 import { expect, onTestFinished, test, vi } from "vitest"
@@ -10,11 +10,22 @@ import { Storage } from "../../core/storage/storage.ts"
 import { Browser, type BrowserInterface } from "./browser-interface.ts"
 import { serveControl } from "./serve-control.ts"
 
+const [DENY, ALLOW_UNTIL_STOPPED] = [0, 2]
+
 const makeBrowser = (folder: string) => {
   const heard = { change: () => {}, stop: () => {} }
+  const questions: Array<string> = []
+  /** What the user answers. */
+  const user = { button: DENY }
+  let mayDownload: Parameters<BrowserInterface["onDownload"]>[0]
   const shown = { isOn: true, agent: { clients: 0, driving: [] as ReadonlyArray<string> } }
   const devTools = { isAttached: () => true, attach: Effect.void, send: () => Effect.succeed({}), events: Stream.never }
-  const page = { events: Stream.never, isDestroyed: () => false, devTools: { ...devTools, detach: () => {} } }
+  const page = {
+    url: () => "https://shop.example/",
+    events: Stream.never,
+    isDestroyed: () => false,
+    devTools: { ...devTools, detach: () => {} },
+  }
   const hear = (name: keyof typeof heard) => (listener: () => void) => {
     heard[name] = listener
     return () => {}
@@ -27,7 +38,11 @@ const makeBrowser = (folder: string) => {
       onPopup: () => () => {},
     },
     setAgent: (agent: typeof shown.agent) => Object.assign(shown, { agent }),
-    ...{ onDownload: () => {}, wakePage: () => page as unknown as Page, move: () => {}, window: {} },
+    ...{ wakePage: () => page as unknown as Page, move: () => {}, extensionAt: () => {}, openerOf: () => {} },
+    window: { isVisible: () => true, isMinimized: () => false },
+    onDownload: (gate: typeof mayDownload) => {
+      mayDownload = gate
+    },
   } as unknown as BrowserInterface
   const storage = {
     read: (file: string) => Effect.sync(() => (existsSync(file) ? readFileSync(file, "utf8") : undefined)),
@@ -35,19 +50,25 @@ const makeBrowser = (folder: string) => {
     remove: (file: string) => Effect.sync(() => rmSync(file)),
     append: () => Effect.void,
   } as unknown as Storage["Service"]
+  const ask = (_: unknown, { message }: MessageBox) =>
+    Effect.sync(() => {
+      questions.push(message)
+      return user.button
+    })
   const serving = serveControl.pipe(
     Effect.provideService(Browser, browser),
     Effect.provideService(Storage, storage),
-    Effect.provideService(Desktop, { path: () => folder } as unknown as Desktop["Service"]),
+    Effect.provideService(Desktop, { path: () => folder, ask } as unknown as Desktop["Service"]),
     Effect.provideService(Engine, {} as Engine["Service"]),
   )
-  return { heard, shown, serving }
+  const download = (url: string) => Effect.suspend(() => mayDownload(page as unknown as Page, url))
+  return { heard, shown, serving, questions, user, download }
 }
 
-test("agents keep the tabs that they use, and nothing once the user stops them or switches them off", async () => {
+test("agents keep the tabs that they use and what they were allowed, until they are stopped or switched off", async () => {
   const folder = mkdtempSync(join(tmpdir(), "agents-"))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  const { heard, shown, serving } = makeBrowser(folder)
+  const { heard, shown, serving, questions, user, download } = makeBrowser(folder)
   const until = <Value>(check: () => Value | Promise<Value>) =>
     Effect.promise(() => vi.waitFor(check, { timeout: 20_000 }))
   const connected = until(() => ControlClient.connect(folder))
@@ -68,8 +89,16 @@ test("agents keep the tabs that they use, and nothing once the user stops them o
     yield* shows(0, "2")
     yield* use(yield* connected, "1")
     yield* shows(1, "2", "1")
+
+    user.button = ALLOW_UNTIL_STOPPED
+    const statement = download("https://my-bank.example/statement")
+    expect([yield* statement, yield* statement]).toEqual([true, true])
+    expect(questions.splice(0)).toEqual(["Let an agent use my-bank.example?", "Let an agent download a file?"])
     heard.stop()
     yield* shows(0)
+    user.button = DENY
+    expect([yield* statement, questions]).toEqual([false, ["Let an agent use my-bank.example?"]])
+
     yield* use(yield* connected, "1")
     yield* shows(1, "1")
     shown.isOn = false
