@@ -20,9 +20,10 @@ test.each([
   ["page.html", "<title>A</title>Grüße", "utf8", "Grüße"],
   ["told.html", "<meta charset=latin1>Grüße", "utf8", "GrÃ¼ÃŸe"],
   ["nameless-page", "<!doctype html><meta charset=utf-8><b>Grüße</b>", "utf8", "Grüße"],
-] as const)("the file %s is read as it was written", async (name, content, encoding, shown) => {
+] as const)("the file %s is read as it was written, and names its page", async (name, content, encoding, shown) => {
   await page.load(decodeURI(writeFile(name, Buffer.from(content, encoding))))
   await eventually(() => run("document.body.innerText"), shown)
+  await eventually(() => page.title, name === "page.html" ? "A" : name)
 })
 
 const SECONDS = 1_000

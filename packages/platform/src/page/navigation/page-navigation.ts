@@ -39,9 +39,10 @@ const decoded = (name: string): string => {
 
 /** What a page without a title is called. */
 const displayUrl = (url: string): string =>
-  PDF_NAME.test(url)
-    ? decoded(PDF_NAME.exec(url)?.[1] ?? "")
-    : url.replace(/^https?:\/\/(?:[^/?#]*@)?|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1")
+  decoded(
+    PDF_NAME.exec(url)?.[1] ??
+      url.replace(/^https?:\/\/(?:[^/?#]*@)?|^file:[^?#]*\/(?=.)/, "").replace(/^([^/]*)\/$/, "$1"),
+  )
 
 /** Where we are taking the page. */
 interface Journey {
