@@ -203,7 +203,7 @@ test("clearing empties a partition's storage and its cache, and no other's", asy
   const [page, other] = [await openPage(partition), await openPage(inMemory)]
   await Promise.all([run(page, fill), run(other, fill)])
   await sessions.from(partition).clearData()
-  await sessions.from(partition).clearCache()
+  await sessions.from(partition).clearSince(0, { cache: true })
   const before = server.requests.length
   expect(await run(page, look)).toEqual([null, 0, "kept"])
   expect(server.requests.slice(before)).toEqual(["GET /cached"])

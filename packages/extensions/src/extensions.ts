@@ -209,7 +209,7 @@ export class Extensions {
     await Promise.all(ids.map((id) => unlessGone(this.#clearStored(id))))
   }
 
-  /** Of what extensions fetched themselves. It lies together, whichever profile they run in. */
+  /** Chromium empties the cache of all profiles at once, with what extensions fetched themselves. */
   async clearCache(): Promise<void> {
     const page = await helper.page(this.#chromium.devtools)
     await page.send("Network.clearBrowserCache")

@@ -161,10 +161,6 @@ export class NativeSession {
     )
   }
 
-  clearCache(): Promise<void> {
-    return this.clearSince(0, { cache: true })
-  }
-
   /** A request with the partition's cookies, also those that no script may read. */
   async fetch(url: string, options: SessionFetchOptions = {}): Promise<WebAnswer> {
     if (!/^https?:/i.test(url)) throw new Error("Only web addresses can be fetched")

@@ -29,7 +29,7 @@ const sessionOf = (
   profile,
   clearData: (origin) => attempt(() => native.clearData(origin)),
   clearSiteData: attempt(async () => void (await Promise.all([native.clearData(), extensions.clearCookies()]))),
-  clearCache: attempt(async () => void (await Promise.all([native.clearCache(), extensions.clearCache()]))),
+  clearCache: attempt(() => extensions.clearCache()),
   setCookie: (cookie) => attempt(() => native.setCookie(cookie)),
   cookiesFor: (url) =>
     Effect.map(
