@@ -1,7 +1,7 @@
 import { once } from "node:events"
 import { createServer, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
-import type { BrowserState } from "@ferrune/protocol"
+import { type ActionId, type BrowserState, ONE_PASSWORD_MOD } from "@ferrune/protocol"
 import { expect } from "vitest"
 import { PATIENCE } from "./patience.ts"
 import { atRest, each, expectSent, journey, page, shown } from "./previewed-window.ts"
@@ -11,20 +11,25 @@ const changeTab = (id: string, over: object) =>
     tabs: preview.state.tabs.map((tab) => (tab.id === "${id}" ? { ...tab, ...${JSON.stringify(over)} } : tab)),
   })`)
 
-journey("a tab is dragged into a folder, and a folder past a tab", "state=day", async () => {
+journey("tabs and folders are dragged to where they shall be", "state=day", async () => {
   await page.click(".folder:nth-child(2) .select")
   await page.find(".folder:nth-child(2):not(.collapsed)")
   await atRest()
   await page.sent()
-  await page.drag("[data-tab=radio]", ".folder:nth-child(2) .empty")
+  for (const [id, place, moves] of [
+    ["radio", ".favorites", { _tag: "MoveTab", id: "radio", zone: "Favorite", index: 6 }],
+    ["courrier", { x: 72, y: 0 }, { _tag: "MoveTab", id: "courrier", zone: "Favorite", index: 1 }],
+    ["radio", ".profile-name", { _tag: "MovePinnedTab", id: "radio", folder: null, index: 0 }],
+    ["radio", ".folder:nth-child(2) .empty", { _tag: "MovePinnedTab", id: "radio", folder: "clients", index: 0 }],
+    ["radio", "[data-tab=four]", { _tag: "CreateFolder", at: "four", add: "radio" }],
+    ["radio", ".new-tab", { _tag: "MoveTab", id: "radio", zone: "Today", index: 0 }],
+    ["radio", { x: 0, y: 40 }, { _tag: "MoveTab", id: "radio", zone: "Today", index: 6 }],
+  ] as const) {
+    await page.drag(`[data-tab=${id}]`, place)
+    await expectSent({ _tag: "BeganTabDrag", id }, moves, { _tag: "EndedTabDrag" })
+  }
   await page.drag(".folder:nth-child(1) > .row", "[data-tab=four]")
-  await expectSent(
-    { _tag: "BeganTabDrag", id: "radio" },
-    { _tag: "MovePinnedTab", id: "radio", folder: "clients", index: 0 },
-    { _tag: "EndedTabDrag" },
-    { _tag: "MoveFolder", id: "ecrins", parent: null, index: 2 },
-    { _tag: "EndedTabDrag" },
-  )
+  await expectSent({ _tag: "MoveFolder", id: "ecrins", parent: null, index: 2 }, { _tag: "EndedTabDrag" })
 })
 
 journey(
@@ -66,6 +71,188 @@ journey("a pinned tab is renamed in its row, and a tab of a split in its part", 
   await page.find(".split-row input:focus")
   await page.key("Escape")
   await expectSent({ _tag: "RenameTab", id: "meteo", name: "" })
+})
+
+const runs = (id: ActionId) => ({ _tag: "RunAction", id })
+
+/** A control, the command that it sends, and the mouse button if it isn't the left one. */
+type Use = readonly [control: string, sends: object, button?: "right" | "middle" | "none"]
+
+type Place = { readonly x: number; readonly y: number }
+type Sent = object & Partial<Place> & { readonly anchor?: Place }
+
+const useEach = async (uses: ReadonlyArray<Use>) => {
+  // What the preview makes of a command could lie over the next control.
+  await page.evaluate("preview.change = () => {}")
+  for (const [control, sends, button] of uses) {
+    // Pointing at a row makes room for its ×.
+    await page.hover(control)
+    const at = await page.find(control)
+    if (button !== "none") await page.click(control, button)
+    const sent = await page.until<ReadonlyArray<Sent>>("preview.sent.length > 0 && preview.sent.splice(0)", control)
+    const commands = sent.map(({ x = at.x, y = at.y, anchor = { x, y }, ...command }) => {
+      expect(Math.hypot(anchor.x - at.x, anchor.y - at.y), `from ${control} to what it opens`).toBeLessThan(30)
+      return command
+    })
+    expect(commands, control).toEqual([sends])
+  }
+  await page.evaluate("delete preview.change")
+}
+
+journey(
+  "the controls of the window send their commands",
+  "state=busy",
+  async () => {
+    await changeTab("terres", { canGoForward: true })
+    await page.evaluate(`preview.change({
+      nowPlaying: preview.state.nowPlaying.map((playing) => ({ ...playing, canPrevious: true })),
+    })`)
+    await page.find("[aria-label='Previous Track']:enabled")
+    await useEach([
+      ["[aria-label=Menu]", { _tag: "ShowAppMenu", menu: null }],
+      ["[aria-label='Hide Sidebar']", runs("ToggleSidebar")],
+      ["[aria-label=Back]", runs("GoBack")],
+      ["[aria-label=Forward]", runs("GoForward")],
+      ["[aria-label='Site Controls']", { _tag: "OpenSiteControls" }],
+      [".address .go", { _tag: "OpenPalette", mode: "CurrentTab" }],
+      ["[aria-label='Copy Link']", runs("CopyUrl")],
+      ["[aria-label=Reload]", runs("Reload")],
+      ["[aria-label=Minimize]", { _tag: "PressWindowButton", button: "Minimize" }],
+      ["[aria-label=Maximize]", { _tag: "PressWindowButton", button: "Zoom" }],
+      ["[aria-label=Close]", { _tag: "PressWindowButton", button: "Close" }],
+
+      [".home", { _tag: "ShowFerruneHome" }],
+      ["[data-tab=courrier]", { _tag: "SelectTab", id: "courrier" }],
+      ["[data-tab=agenda]", { _tag: "ShowTabMenu", id: "agenda" }, "right"],
+      ["[data-tab=fil]", { _tag: "CloseTab", id: "fil" }, "middle"],
+      [".profile-name", { _tag: "EditProfile", id: "default" }],
+      [".profile-name", { _tag: "ShowProfileMenu", id: "default" }, "right"],
+      [".folder .select", { _tag: "ToggleFolderCollapsed", id: "ecrins" }],
+      [".folder .select", { _tag: "ShowFolderMenu", id: "ecrins" }, "right"],
+      ["[data-tab=atlas] .close", { _tag: "CloseTab", id: "atlas" }],
+      ["[data-tab=four] .close", { _tag: "RemoveTab", id: "four" }],
+      [".divide button", runs("ClearToday")],
+      [".new-tab", { _tag: "OpenPalette", mode: "NewTab" }],
+      [".group .select", { _tag: "ToggleGroupCollapsed", id: "gear" }],
+      [".group .close", { _tag: "CloseGroup", id: "gear" }],
+      ["[data-tab=garde]", { _tag: "ShowTabMenu", id: "garde" }, "right"],
+      [".part + .part .select", { _tag: "SelectTab", id: "lumen" }],
+      [".part + .part .close", { _tag: "CloseTab", id: "lumen" }],
+      [".part + .part", { _tag: "ShowTabMenu", id: "lumen" }, "right"],
+      ["[data-tab=radio] .sound", { _tag: "ToggleTabMuted", id: "radio" }],
+
+      [".status .button", { _tag: "StopAgents" }],
+      [".status.ready", runs("RestartToUpdate")],
+      [".bucket", { _tag: "OpenDownloads", expanded: false }, "none"],
+      [".bucket", { _tag: "OpenDownloads", expanded: true }],
+      ["nav [aria-label=Maison]", { _tag: "SelectProfile", id: "home" }],
+      ["nav [aria-label=Maison]", { _tag: "ShowProfileMenu", id: "home" }, "right"],
+      ["nav [aria-label=Atelier]", runs("EditTheme")],
+      ["[aria-label=New]", { _tag: "ShowNewMenu" }],
+
+      ["[aria-label=Pause]", { _tag: "ControlMedia", id: "radio", action: "Pause" }],
+      ["[aria-label='Previous Track']", { _tag: "ControlMedia", id: "radio", action: "PreviousTrack" }],
+      ["[aria-label='Next Track']", { _tag: "ControlMedia", id: "radio", action: "NextTrack" }],
+      ["[aria-label=Mute]", { _tag: "ToggleTabMuted", id: "radio" }],
+      [".media .body", { _tag: "SelectTab", id: "radio" }],
+      ["[aria-label='Close Player']", { _tag: "DismissMedia", id: "radio" }],
+    ])
+    // The card behind has come out by then.
+    await atRest()
+    await useEach([["[aria-label=Play]", { _tag: "ControlMedia", id: "fil", action: "Play" }]])
+
+    await page.evaluate("preview.change({ activeTabId: null })")
+    await useEach([
+      [".new-tab-page .search", { _tag: "OpenPalette", mode: "NewTab" }],
+      [".new-tab-page footer .link", runs("ReopenClosedTab")],
+      [".address .go", { _tag: "OpenPalette", mode: "NewTab" }],
+    ])
+  },
+  { width: 1280, height: 1200 },
+)
+
+journey(
+  "the controls of mods, extensions and live folders send their commands",
+  "state=additions&address=Sidebar&buttons=FullScreen",
+  async () => {
+    await page.evaluate(`preview.change({
+      sidePanel: { extension: "Notes", name: "Notes", icon: "", frame: { x: 800, y: 8, width: 360, height: 800 } },
+      mods: [...preview.state.mods, ${JSON.stringify({
+        manifest: ONE_PASSWORD_MOD,
+        enabled: true,
+        rows: [],
+        status: "Ready",
+        providerState: "Missing",
+      })}],
+    })`)
+    const profile = "default"
+    const extension = { _tag: "ActivateExtension", profile, id: "Lexique", alignment: "bottom right" }
+    await useEach([
+      ["[aria-label=Close]", { _tag: "PressWindowButton", button: "Close" }],
+      ["[aria-label='Exit Full Screen']", { _tag: "PressWindowButton", button: "Zoom" }],
+      ["[aria-label='Close side panel']", { _tag: "CloseSidePanel" }],
+      [".extension-button", { ...extension, menu: false }],
+      [".extension-button", { ...extension, menu: true }, "right"],
+      [".mod-expand", { _tag: "OpenModCommand", profile, id: "vesk.focus", command: "sessions", detach: false }],
+      ["[aria-label='Refresh Rome weather']", { _tag: "RefreshMod", profile, id: "weather.rome" }],
+      [
+        "[aria-label='Rome weather'] > button",
+        { _tag: "OpenModLink", profile, id: "weather.rome", url: "https://fil.example/refuge" },
+      ],
+      ["[title='Install 1Password']", { _tag: "UseModProvider", profile, id: ONE_PASSWORD_MOD.id, action: "Install" }],
+      [".live-folder .select", { _tag: "ToggleLiveFolderCollapsed", id: "Ready" }],
+      [".live-folder .select", { _tag: "ShowLiveFolderMenu", id: "Ready" }, "right"],
+      [
+        ".live-folder li .select",
+        { _tag: "OpenLiveFolderItem", id: "Ready", url: "https://github.com/refuges/atlas/pull/214" },
+      ],
+      ["[aria-label='Sign in to GitHub']", { _tag: "ConnectLiveFolder", id: "SignedOut" }],
+    ])
+  },
+  { width: 1280, height: 1200 },
+)
+
+/** How the window and what is behind it are coloured. Two profiles are behind it while one gives way to the other. */
+const colours = () =>
+  each<string>(
+    ".app, .backdrop:not([style*='opacity: 0'])",
+    `{
+      const { colorScheme, backgroundImage } = frames[0].getComputedStyle(e)
+      return colorScheme + backgroundImage
+    }`,
+  )
+
+journey("the window shows what its controls change, in the colours of its profile", "state=day", async () => {
+  for (const [control, text] of [
+    ["[data-tab=radio] .sound", "button: Unmute Radio Brume, en direct"],
+    ["[data-tab=garde]", "StaticText: garde.example"],
+    [".folder .select", "button: Carnet de route"],
+    [".group .select", "button: Panier, 3 articles"],
+    ["[aria-label='Hide Sidebar']", "button: Nouvel onglet"],
+    ["[aria-label='Show Sidebar']", "button: Nouvel onglet"],
+  ] as const) {
+    const isThere = async () => (await page.spoken()).includes(text)
+    const was = await isThere()
+    await page.hover(control)
+    await page.click(control)
+    await expect.poll(isThere, { ...PATIENCE, message: control }).toBe(!was)
+  }
+
+  await page.click("[aria-label='Copy Link']")
+  await page.find(".toast")
+  const told = () => page.evaluate("frames.overlay.document.querySelector('.toast')?.textContent")
+  expect(await told()).toBe("Copied URL")
+  await page.evaluate("preview.change({ toast: null })")
+  await expect.poll(told, PATIENCE).toBeUndefined()
+
+  const light = expect.stringMatching(/^light/)
+  const dark = expect.stringMatching(/^dark/)
+  expect(await colours()).toEqual([light, light])
+  await page.evaluate(`preview.change({ appearance: "Dark" })`)
+  await expect.poll(colours, PATIENCE).toEqual([dark, dark])
+  const [, before = ""] = await colours()
+  await page.click("nav [aria-label=Maison]")
+  await expect.poll(colours, PATIENCE).toEqual([dark, expect.not.stringContaining(before)])
 })
 
 journey("tabs are closed one after the other while the rows still move", "state=day", async () => {
@@ -149,6 +336,14 @@ journey(
     await expect.poll(widths, PATIENCE).toEqual([484, 240])
     await page.click(".split-divider", "left", 2)
     await expect.poll(widths, PATIENCE).toEqual([362, 362])
+
+    await page.sent()
+    await page.drag(".sidebar-edge", { x: 60, y: 0 })
+    await expect.poll(() => each(".sidebar", "e.offsetWidth"), PATIENCE).toEqual([320])
+    const sent = (await page.sent()).map(({ _tag }) => _tag)
+    expect([sent[0], sent.at(-1)]).toEqual(["BeginSidebarResize", "EndSidebarResize"])
+    await page.click(".sidebar-edge", "left", 2)
+    await expect.poll(() => each(".sidebar", "e.offsetWidth"), PATIENCE).toEqual([260])
   },
 )
 
@@ -274,7 +469,7 @@ journey(
 
 journey(
   "a little window shows its own page, a toast in its place, and sends for itself",
-  "view=little&id=2",
+  "state=additions&view=little&id=2",
   async () => {
     const page2 = { id: "2", profile: "home", url: "https://www.b.example/", title: "", favicon: null }
     const record = { ...page2, loading: false, canGoBack: true, canGoForward: false, toast: null }
@@ -291,11 +486,21 @@ journey(
     await page.find(".saying")
     await show({ title: "🏔️ Huts" })
     await expect.poll(() => shown(".page > *, .said"), PATIENCE).toEqual(["🏔️", "🏔️ Huts", "b.example", "Copied URL"])
-    for (const button of ["[aria-label=Forward]", "[aria-label=Back]", ".little-arc-open"]) await page.click(button)
-    await expectSent(
-      { _tag: "NavigateRazaziVav", id: "2", navigation: "Back" },
-      { _tag: "OpenRazaziVavInWindow", id: "2" },
-    )
+    await page.click("[aria-label=Forward]")
+    await useEach([
+      ["[aria-label=Back]", { _tag: "NavigateRazaziVav", id: "2", navigation: "Back" }],
+      ["[aria-label=Reload]", { _tag: "NavigateRazaziVav", id: "2", navigation: "Reload" }],
+      [
+        ".mod-expand",
+        { _tag: "OpenModCommand", profile: "default", id: "vesk.focus", command: "sessions", detach: true },
+      ],
+      ["[aria-label='Copy Link']", { _tag: "CopyRazaziVavUrl", id: "2" }],
+      [".little-arc-open", { _tag: "OpenRazaziVavInWindow", id: "2" }],
+      ["[aria-label=Minimize]", { _tag: "PressWindowButton", button: "Minimize" }],
+      ["[aria-label=Close]", { _tag: "PressWindowButton", button: "Close" }],
+    ])
+    await page.key("Escape")
+    await expectSent({ _tag: "CloseOverlay" })
   },
 )
 
