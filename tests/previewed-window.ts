@@ -4,7 +4,7 @@ import { servePreview } from "../apps/ui/preview/serve.ts"
 
 const SIZE = { width: 1000, height: 800 }
 
-let address: string
+export let address: string
 export let page: PreviewPage
 aroundAll(async (runTests) => {
   const preview = await servePreview()

@@ -117,8 +117,11 @@ export class PreviewPage {
     await this.#mouse("mouseMoved", await this.find(selector))
   }
 
-  async click(selector: string, button: MouseButton = "left", times = 1): Promise<void> {
-    const point = await this.find(selector)
+  async click(selector: string, button?: MouseButton, times?: number): Promise<void> {
+    await this.clickAt(await this.find(selector), button, times)
+  }
+
+  async clickAt(point: Point, button: MouseButton = "left", times = 1): Promise<void> {
     // In one go: what moves would be gone by the time that each is answered.
     const sent = [this.#mouse("mouseMoved", point)]
     for (let count = 1; count <= times; count += 1)
