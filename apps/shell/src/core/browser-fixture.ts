@@ -1,7 +1,7 @@
 import { makeBrowserStore } from "@ferrune/browser-state"
 import type { HostWindow, MessageBox, Session, View } from "@ferrune/engine"
 import { DEFAULT_PROFILE_ID, DEFAULT_THEME_ID, ProfileId, type TabId, type TabZone } from "@ferrune/protocol"
-import { Clock, Effect, FiberSet, Scope } from "effect"
+import { Clock, Effect, FiberSet, Scope, Stream } from "effect"
 import { TestClock } from "effect/testing"
 import { makeServices } from "../features/features.ts"
 import { oneEngine } from "../features/page-engines/page-engines.ts"
@@ -62,6 +62,7 @@ const fakeWindow = (note: Note): HostWindow => {
   let fullScreen = false
   return noting<HostWindow>(
     {
+      events: Stream.never,
       views: () => views,
       addView: (view, index = views.length) => {
         if (views.includes(view)) views.splice(views.indexOf(view), 1)
@@ -154,8 +155,8 @@ const makeBrowser = Effect.gen(function* () {
       },
       note,
     ),
-    windows: noting({}, note),
-    uiHost: noting({}, note),
+    windows: noting<Surroundings["windows"]>({ createWindow: () => fakeWindow(note) }, note),
+    uiHost: noting<Surroundings["uiHost"]>({ createUiView: () => new FakeView() }, note),
     write: (...values) => note(["saveText", ...values]),
     flushWrites: () => note(["flushWrites"]),
     userData: "/user",

@@ -34,7 +34,7 @@ export const listen = (browser: TestBrowser) => {
     Stream.callback<UiMessage>((queue) =>
       Effect.sync(() => void tell.set(channel, (message) => Queue.offerUnsafe(queue, message))),
     )
-  Object.assign(browser, { uiHost: { messages } })
+  Object.assign(browser.uiHost, { messages })
   listenToDocuments(browser)
   return (channel: string, message: Partial<UiMessage>) =>
     Effect.gen(function* () {

@@ -165,12 +165,12 @@ export class FakePage implements Page {
   print = () => void this.ran.push("print")
   isDevToolsOpen = () => false
   openDevTools = () => void this.ran.push("open developer tools")
-  inspectElement = () => {}
-  copyImageAt = () => {}
-  replaceMisspelling = () => {}
-  learnSpelling = () => {}
+  inspectElement = () => void this.ran.push("inspect element")
+  copyImageAt = () => void this.ran.push("copy image")
+  replaceMisspelling = (word: string) => void this.ran.push(`write: ${word}`)
+  learnSpelling = (word: string) => void this.ran.push(`learn: ${word}`)
   openLink = (url: string) => void this.handlers.openWindow?.(url, "BackgroundTab")
-  startDrag = () => {}
+  startDrag = (path: string) => void this.ran.push(`drag: ${path}`)
   invalidate = () => {}
   capture = Effect.sync(() => this.picture)
   snapshot = () => Effect.sync(() => this.picture)
