@@ -75,6 +75,7 @@ const openLittle = (browser: TestBrowser) => {
   browser.window.openLittleWindow("https://little.test/1")?.load("https://little.test/2")
 }
 
+const archived: Seen = (_, { archive }) => archive.tabs.map(({ id }) => id)
 const zoom: Seen = (_, { site }) => site?.zoom
 const did =
   (id: TabId): Seen =>
@@ -96,7 +97,6 @@ type Elsewhere =
   | "ImportFromChromium"
   | "PlayHaptic"
   | "RefreshMod"
-  | "StopAgents"
   | "StopImport"
 
 const COMMANDS: {
@@ -123,7 +123,8 @@ const COMMANDS: {
   RenameTab: [{ id: PINNED, name: "Mail" }, tab(PINNED, "name"), "Mail"],
   EditTabName: [{ id: PINNED }, state("renamingTab"), PINNED],
   RunAction: [{ id: "ToggleSidebar" }, state("sidebarVisible"), false],
-  OpenPalette: [{ mode: "NewTab" }, state("overlay"), { _tag: "Palette", mode: "NewTab" }],
+  // It offers archived tabs too.
+  OpenPalette: [{ mode: "NewTab" }, archived, ["old"]],
   OpenSiteControls: [{ anchor: ANCHOR }, state("overlay"), { _tag: "SiteControls", anchor: ANCHOR }],
   FindInPage: [
     { text: "word", forward: false },
@@ -249,6 +250,15 @@ const COMMANDS: {
   DragDownload: [{ id: "whole" }, ({ window }) => (window.overlayView.page as FakePage).ran, [`drag: ${DOWNLOADED}`]],
   ShowDownloadMenu: [{ id: "whole" }, popup, "Open"],
   OpenDownloadsFolder: [{}, called("openPath"), ["/user/downloads"]],
+  StopAgents: [
+    {},
+    (_, { agent }) => agent.clients,
+    0,
+    ({ tabs }) => {
+      tabs.setAgent({ clients: 1 })
+      tabs.stopListeners.add(() => tabs.setAgent({ clients: 0 }))
+    },
+  ],
   ToggleGroupCollapsed: [{ id: "group" }, (_, { groups }) => groups[0]?.collapsed, true],
   CloseGroup: [{ id: "group" }, order, "1 2 3 5"],
   SaveMod: [
@@ -369,7 +379,7 @@ const ACTIONS: { readonly [Id in Exclude<ActionId, ElsewhereToo>]: Effects } = {
   TogglePin: [tab(SHOWN, "zone"), "Pinned"],
   ToggleFavorite: [tab(SHOWN, "zone"), "Favorite"],
   ClearToday: [order, "1 2 3 5"],
-  ShowArchive: [(_, { archive }) => archive.tabs.map(({ id }) => id), ["old"]],
+  ShowArchive: [archived, ["old"]],
   NewProfile: [(_, { profiles }) => profiles.length, 3],
   NewPrivateProfile: [(_, { profiles }) => profiles.at(-1)?.private, true],
   ClosePrivateProfile: [(_, { profiles }) => profiles.length, 2, (browser) => browser.profiles.openPrivate()],

@@ -1,6 +1,7 @@
 import { ACTIONS } from "@ferrune/protocol"
 import { expect, it } from "vitest"
 import { inBrowser } from "../browser-fixture.ts"
+import { commanding } from "../state/state-fixture.ts"
 import { shortcutsOf } from "./keyboard.ts"
 
 const SYMBOLS: Record<string, string> = { "⌘": "CmdOrCtrl", "⌃": "Ctrl", "⌥": "Alt", "⇧": "Shift", "⇥": "Tab" }
@@ -29,4 +30,29 @@ it.for([true, false])("the keys that an action is listed with run it, and no key
     expect(browser.called("runUserAction").map(([, id]) => id)).toEqual(listed.map(({ id }) => id))
     yield* browser.pass()
   })(),
+)
+
+it(
+  "chooses tabs and profiles by their numbers, closes the find bar, and quits",
+  inBrowser(function* (browser) {
+    const second = browser.addProfile("second")
+    commanding(browser)
+    const [one, two, three] = [1, 2, 3].map(() => browser.add("Today").id)
+    const press = (accelerator: string) => {
+      shortcutsOf(browser, false)
+        .find((shortcut) => shortcut.accelerator === accelerator)
+        ?.run()
+      return browser.profiles.shown.activeTabId
+    }
+    expect(["CmdOrCtrl+2", "CmdOrCtrl+9", "CmdOrCtrl+1"].map(press)).toEqual([two, three, one])
+    browser.tabs.openFind()
+    press("Escape")
+    expect(browser.overlays.shown).toBeNull()
+    press("Ctrl+Alt+2")
+    expect(browser.profiles.shown).toBe(second)
+    browser.window.changeLayout({ confirmQuit: false })
+    press("CmdOrCtrl+Q")
+    expect(browser.called("quit")).toHaveLength(1)
+    yield* browser.pass()
+  }),
 )

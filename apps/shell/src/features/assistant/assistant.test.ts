@@ -145,6 +145,31 @@ it(
   }),
 )
 
+it(
+  "groups tabs, shows one of them, narrows it, and opens pages side by side",
+  inBrowser(function* (browser) {
+    const { ask, messages } = assistantIn(browser)
+    const [one, two] = [1, 2].map(() => openPage(browser).tab)
+    openPage(browser)
+    const does = function* (op: AgencyOp, text: string) {
+      ask(op, { text, subject: "Bakery" })
+      yield* browser.pass(100)
+    }
+    yield* does("GroupClient", `${one!.id}|${two!.id}`)
+    expect(browser.tabs.groupsShown()).toMatchObject([{ name: "Bakery", tabs: [two!.id, one!.id] }])
+    yield* does("Focus", one!.id)
+    expect(browser.tabs.active()).toBe(one)
+    yield* does("Resize", "mobile")
+    expect(browser.tabs.previewWidths.get(one!)).toBe(390)
+    yield* does("Resize", "full")
+    expect(browser.tabs.previewWidths.has(one!)).toBe(false)
+    const pair = ["https://one.example/", "https://two.example/"]
+    yield* does("Layout", JSON.stringify(pair))
+    expect(browser.tabs.shown().map(({ url }) => url)).toEqual(pair)
+    expect(messages()).toHaveLength(5)
+  }),
+)
+
 test("a request that can't be read is ignored", () => {
   const replies: Array<unknown> = []
   const { answer } = makeAssistant({

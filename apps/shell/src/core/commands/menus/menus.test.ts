@@ -17,11 +17,17 @@ const textOf = (item: MenuItem | MenuEntry): string => {
 
 const shown = (browser: TestBrowser) => (browser.overlays.menu?.items ?? []).map(textOf)
 
+const itemIn = <Item extends MenuItem | MenuEntry>(items: ReadonlyArray<Item>, label: string) => {
+  const all = (some: ReadonlyArray<MenuItem | MenuEntry>): ReadonlyArray<MenuItem | MenuEntry> =>
+    some.flatMap((item) => (item._tag === "Submenu" ? all(item.items) : [item]))
+  const found = all(items).find((item) => item._tag === "Action" && item.label === label)
+  if (!found) throw new Error(`The menu has no "${label}"`)
+  return found as Extract<Item, { readonly _tag: "Action" }>
+}
+
 const choose = (browser: TestBrowser, label: string) => {
-  const all = (items: ReadonlyArray<MenuEntry>): ReadonlyArray<MenuEntry> =>
-    items.flatMap((item) => (item._tag === "Submenu" ? all(item.items) : [item]))
-  const item = all(browser.overlays.menu?.items ?? []).find((entry) => entry._tag === "Action" && entry.label === label)
-  if (item?._tag !== "Action" || !browser.overlays.menu) throw new Error(`The menu has no "${label}"`)
+  if (!browser.overlays.menu) throw new Error("No menu is open")
+  const item = itemIn(browser.overlays.menu.items, label)
   browser.overlays.chooseMenuItem(browser.overlays.menu.id, item.id)
 }
 
@@ -55,7 +61,7 @@ it(
     }
     const menuOn = (request: Partial<ContextMenuRequest>) => itemsOn(request).map(textOf)
     const chooseOn = (request: Partial<ContextMenuRequest>, label: string) => {
-      for (const item of itemsOn(request)) if (item._tag === "Action" && item.label === label) item.run()
+      itemIn(itemsOn(request), label).run()
     }
     expect(menuOn({})).toEqual(always)
     expect(menuOn({ selection: "word" })).toEqual(["Copy", "-", ...always])
@@ -87,6 +93,18 @@ it(
       "-",
       ...always,
     ])
+    const page = pageOf(tab)
+    page.load("https://a.test/next")
+    for (const label of ["Back", "Forward", "Reload"]) chooseOn({}, label)
+    expect(page.loads.slice(-3)).toEqual(["https://a.test/", "https://a.test/next", "reload"])
+    page.ran.length = 0
+    chooseOn({ ...misspelled, suggestions: ["word"] }, "word")
+    chooseOn(misspelled, "Learn Spelling")
+    chooseOn({ image: true }, "Copy Image")
+    chooseOn({}, "Inspect Element")
+    expect(page.ran).toEqual(["write: word", "learn: wrod", "copy image", "inspect element"])
+    page.load("https://a.test/")
+    page.forgetHistory()
     added.push({ _tag: "Header", label: "Extension" }, { _tag: "Header", label: "Mod" })
     expect(menuOn({}).slice(2)).toEqual(["Reload", "-", "Mod", "-", "Extension", "-", "Inspect Element"])
 
@@ -274,6 +292,33 @@ it(
     )
     expect(all).toContain("Archive: Show Archive, -, (Clear Today)")
     expect(all.find((menu) => menu.startsWith("Profiles"))).toContain("Go to Profile: ✓ Profile default")
+    yield* browser.pass()
+  }),
+)
+
+it(
+  "does what the application's menu says",
+  inBrowser(function* (browser) {
+    commanding(browser)
+    const second = browser.addProfile("second")
+    Object.assign(second.session.extensions, { list: () => [] })
+    const [one, two] = ["a", "b"].map((name) => browser.add("Today", `https://${name}.test/`))
+    const chosen = (label: string) => {
+      itemIn(applicationMenu(browser, false), label).run()
+      return browser.profiles.shown.activeTabId
+    }
+    expect(["Tab 2", "Tab 1", "Last Tab", "Previous Tab"].map(chosen)).toEqual(
+      [two, one, two, one].map((tab) => tab?.id),
+    )
+    chosen("Profile second")
+    expect(browser.profiles.shown).toBe(second)
+    chosen("About Ferrune Browser")
+    expect(browser.question()?.message).toBe("Ferrune Browser")
+    browser.window.changeLayout({ confirmQuit: false })
+    for (const label of ["Minimize", "Zoom", "Close", "Quit Ferrune"]) chosen(label)
+    expect(["minimize", "toggleMaximized", "close", "quit"].map((name) => browser.called(name).length)).toEqual([
+      1, 1, 1, 1,
+    ])
     yield* browser.pass()
   }),
 )
