@@ -1,3 +1,4 @@
+import { basename } from "node:path"
 import {
   type ActionId,
   type BrowserState,
@@ -441,21 +442,97 @@ const ACTIONS: { readonly [Id in Exclude<ActionId, ElsewhereToo>]: Effects } = {
   ],
 }
 
-const ROWS = [
-  ...Object.entries(COMMANDS).map(([_tag, [fields, ...effects]]) => [_tag, { _tag, fields }, effects] as const),
-  ...Object.entries(ACTIONS).map(([id, effects]) => [id, { _tag: "RunAction", fields: { id } }, effects] as const),
+/** Items of menus, by the command that opens the menu. */
+const MENU_ITEMS: ReadonlyArray<readonly [opens: keyof typeof COMMANDS, label: string, ...Effects]> = [
+  ["ShowFolderMenu", "Rename Folder…", state("renamingFolder"), "folder"],
+  ["ShowFolderMenu", "Collapse Folder", folder("folder", "collapsed"), true],
+  ["ShowLiveFolderMenu", "Open Pull Requests on GitHub", activeUrl, "https://github.com/pulls"],
+  ["ShowLiveFolderMenu", "Remove Folder", state("liveFolders"), []],
 ]
 
-it.for(ROWS)("carries out %s", ([, { _tag, fields }, [seen, then, given]]) =>
+const payloadOf = (_tag: keyof typeof COMMANDS, published: BrowserState) => {
+  const [fields] = COMMANDS[_tag]
+  return { _tag, ...(typeof fields === "function" ? fields(published) : fields) }
+}
+
+const choiceOf = ({ menu }: BrowserState, label: string) => {
+  const item = menu?.items.find((entry) => entry._tag === "Action" && entry.label === label)
+  return { _tag: "ChooseMenuItem", menu: menu?.id, item: item?._tag === "Action" && item.id }
+}
+
+type Row = readonly [name: string, payload: (published: BrowserState) => unknown, effects: Effects]
+const ROWS: ReadonlyArray<Row> = [
+  ...Object.entries(COMMANDS).map(
+    ([tag, [, ...effects]]): Row => [tag, (published) => payloadOf(tag as keyof typeof COMMANDS, published), effects],
+  ),
+  ...Object.entries(ACTIONS).map(([id, effects]): Row => [id, () => ({ _tag: "RunAction", id }), effects]),
+  ...MENU_ITEMS.map(([opens, label, seen, then]): Row => {
+    const open = (browser: TestBrowser) =>
+      browser.commands.run(payloadOf(opens, browser.window.state()) as ShellCommand)
+    return [label, (published) => choiceOf(published, label), [seen, then, open]]
+  }),
+]
+
+it.for(ROWS)("carries out %s", ([, payload, [seen, then, given]]) =>
   inBrowser(function* (browser) {
     const send = yield* furnish(browser)
     given?.(browser)
     yield* browser.pass()
     const before = browser.window.state()
     expect(seen(browser, before)).not.toEqual(then)
-    yield* send("vesk:command", { payload: { _tag, ...(typeof fields === "function" ? fields(before) : fields) } })
+    yield* send("vesk:command", { payload: payload(before) })
     yield* Effect.promise(() => vi.dynamicImportSettled())
     yield* browser.pass()
     expect(seen(browser, browser.window.state())).toEqual(then)
   })(),
+)
+
+it(
+  "writes down what the user changes",
+  inBrowser(function* (browser) {
+    const send = yield* furnish(browser)
+    const files = () => [...browser.called("saveText"), ...browser.called("save")].map(([, file]) => file)
+    const changes: Partial<Record<keyof typeof COMMANDS, string>> = {
+      SelectTheme: "themes.json",
+      RenameProfile: "profiles.json",
+      SetConfirmQuit: "layout.json",
+      ToggleExtensionPinned: "extensions.json",
+      SetSitePermission: "site-permissions.json",
+      ChangeBoost: "boosts.json",
+      ToggleLiveFolderCollapsed: "live-folders.json",
+      SetModSurface: "mods.json",
+      SetArchiveAfter: "archive.json",
+      RetryDownload: "downloads.json",
+    }
+    for (const [tag, file] of Object.entries(changes)) {
+      const before = files().length
+      yield* send("vesk:command", { payload: payloadOf(tag as keyof typeof COMMANDS, browser.window.state()) })
+      yield* browser.pass(1000)
+      expect([
+        tag,
+        files()
+          .slice(before)
+          .map((path) => basename(String(path))),
+      ]).toEqual([tag, expect.arrayContaining([file])])
+    }
+  }),
+)
+
+it(
+  "searches a small window's page from the bar above it",
+  inBrowser(function* (browser) {
+    const send = yield* furnish(browser)
+    openLittle(browser)
+    yield* browser.pass()
+    const [little] = browser.window.littleWindows.values()
+    Object.assign(browser.windows, { focusedWindow: () => little?.window })
+    browser.commands.runUserAction("FindInPage", "Menu")
+    const finding = () => browser.window.state().razaziVavs[0]?.finding
+    const fromBar = (payload: unknown) => send("vesk:command", { payload, page: little!.toolbar.page })
+    expect(finding()).toBeDefined()
+    yield* fromBar({ _tag: "FindInPage", text: "word", forward: true })
+    expect((little!.view.page as FakePage).finds).toEqual([["word", true, false]])
+    yield* fromBar({ _tag: "CloseOverlay" })
+    expect(finding()).toBeUndefined()
+  }),
 )
