@@ -44,6 +44,8 @@ const called =
       ?.slice(1)
       .filter((value) => value !== browser.window.host)
 const order: Seen = (_, { tabs }) => tabs.map(({ id }) => id).join(" ")
+/** Also how many tabs can be reopened. */
+const orderAndClosed: Seen = (browser, published) => [order(browser, published), published.closedTabs]
 const tab =
   (id: string, name: keyof BrowserState["tabs"][number]): Seen =>
   (_, { tabs }) =>
@@ -109,8 +111,8 @@ const COMMANDS: {
   ShowFerruneHome: [{}, state("activeTabId"), null],
   OpenTab: [{ input: "new.test" }, activeUrl, "https://new.test"],
   SelectTab: [{ id: BEHIND }, state("activeTabId"), BEHIND],
-  CloseTab: [{ id: SHOWN }, order, "1 2 3 4"],
-  RemoveTab: [{ id: PINNED }, order, "1 2 5 4"],
+  CloseTab: [{ id: SHOWN }, orderAndClosed, ["1 2 3 4", 1]],
+  RemoveTab: [{ id: PINNED }, orderAndClosed, ["1 2 5 4", 1]],
   ReloadTab: [{ id: BEHIND }, lastLoad(BEHIND), "reload"],
   NavigateTab: [{ id: BEHIND, input: "new.test" }, tab(BEHIND, "url"), "https://new.test"],
   MoveTab: [{ id: SHOWN, zone: "Favorite", index: 0 }, order, "5 1 2 3 4"],
@@ -261,7 +263,7 @@ const COMMANDS: {
     },
   ],
   ToggleGroupCollapsed: [{ id: "group" }, (_, { groups }) => groups[0]?.collapsed, true],
-  CloseGroup: [{ id: "group" }, order, "1 2 3 5"],
+  CloseGroup: [{ id: "group" }, orderAndClosed, ["1 2 3 5", 1]],
   SaveMod: [
     {
       profile: "default",
@@ -357,7 +359,7 @@ type ElsewhereToo =
 const ACTIONS: { readonly [Id in Exclude<ActionId, ElsewhereToo>]: Effects } = {
   NewTab: [state("overlay"), { _tag: "Palette", mode: "NewTab" }],
   OpenLocation: [state("overlay"), { _tag: "Palette", mode: "CurrentTab" }],
-  CloseTab: [order, "1 2 3 4"],
+  CloseTab: [orderAndClosed, ["1 2 3 4", 1]],
   ReopenClosedTab: [activeUrl, "https://pinned.test/", (browser) => browser.tabs.close(PINNED, true)],
   DuplicateTab: [order, "1 2 3 6 5 4"],
   CopyUrl: [called("writeText"), ["https://shown.test/2"]],
