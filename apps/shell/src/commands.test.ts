@@ -1,4 +1,5 @@
 import { basename } from "node:path"
+import type { HostWindow, View } from "@ferrune/engine"
 import {
   type ActionId,
   type BrowserState,
@@ -15,6 +16,7 @@ import {
 import { Effect } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "./core/browser-fixture.ts"
+import { shortcutsOf } from "./core/commands/keyboard.ts"
 import type { FakePage } from "./core/tabs/fake-page.ts"
 import { DOWNLOADED, furnish } from "./furnished-fixture.ts"
 
@@ -54,6 +56,16 @@ const folder =
   (id: string, name: keyof BrowserState["folders"][number]): Seen =>
   (_, { folders }) =>
     folders.find((known) => known.id === id)?.[name]
+const uiPage = (browser: TestBrowser) => browser.window.ui.page as FakePage
+/** What gets a name, and whether the sidebar has the keyboard for that. */
+const renaming: Seen = (browser, published) => [
+  published.renamingFolder,
+  published.renamingTab,
+  uiPage(browser).focused,
+]
+const restKeyboard = (browser: TestBrowser) => {
+  uiPage(browser).focused = 0
+}
 const activeUrl: Seen = (_, { tabs, activeTabId }) => tabs.find(({ id }) => id === activeTabId)?.url
 const menu: Seen = (_, published) => published.menu?.label
 const page = (browser: TestBrowser, id: TabId) => pageOf(browser.tabs.get(id))
@@ -120,11 +132,21 @@ const COMMANDS: {
   MoveFolder: [{ id: "other", parent: "folder", index: 0 }, folder("other", "parent"), "folder"],
   CreateFolder: [{ at: PINNED, add: SHOWN }, tab(SHOWN, "zone"), "Pinned"],
   ToggleFolderCollapsed: [{ id: "folder" }, folder("folder", "collapsed"), true],
-  RenameFolder: [{ id: "folder", name: "Play" }, folder("folder", "name"), "Play"],
+  RenameFolder: [
+    { id: "folder", name: "Play" },
+    (_, { folders, renamingFolder }) => [folders[0]?.name, renamingFolder],
+    ["Play", null],
+    (browser) => browser.tabs.renameFolderLater(FolderId.make("folder")),
+  ],
   ShowFolderMenu: [{ id: "folder", ...POINT }, menu, "Folder"],
-  EditFolderName: [{ id: "folder" }, state("renamingFolder"), "folder"],
-  RenameTab: [{ id: PINNED, name: "Mail" }, tab(PINNED, "name"), "Mail"],
-  EditTabName: [{ id: PINNED }, state("renamingTab"), PINNED],
+  EditFolderName: [{ id: "folder" }, renaming, ["folder", null, 1], restKeyboard],
+  RenameTab: [
+    { id: PINNED, name: "Mail" },
+    (_, { tabs, renamingTab }) => [tabs[2]?.name, renamingTab],
+    ["Mail", null],
+    (browser) => browser.tabs.renameLater(PINNED),
+  ],
+  EditTabName: [{ id: PINNED }, renaming, [null, PINNED, 1], restKeyboard],
   RunAction: [{ id: "ToggleSidebar" }, state("sidebarVisible"), false],
   // It offers archived tabs too.
   OpenPalette: [{ mode: "NewTab" }, archived, ["old"]],
@@ -156,9 +178,9 @@ const COMMANDS: {
   ],
   SetSitePermission: [{ permission: "Camera", setting: "Block" }, (_, { site }) => site?.permissions.Camera, "Block"],
   AnswerPermissionPrompt: [
-    ({ prompt }) => ({ id: prompt!.id, answer: "Allow" }),
+    ({ prompt }) => ({ id: prompt!.id, answer: "Block" }),
     (_, { site }) => site?.permissions.Location,
-    "Allow",
+    "Block",
     ({ permissions, profiles, runFork, tabs }) =>
       runFork(
         permissions.request(profiles.shown, {
@@ -225,7 +247,11 @@ const COMMANDS: {
   ShowSiteMenu: [POINT, menu, "More Site Controls"],
   SelectTheme: [{ id: theme.id }, state("themeId"), theme.id],
   EditTheme: [{ backdrop }, (_, published) => JSON.stringify(look(published)).includes("#336699"), true],
-  SetThemeMode: [{ mode: "Dark" }, (_, published) => look(published)?._tag, "Fixed"],
+  SetThemeMode: [
+    { mode: "Dark" },
+    (_, published) => look(published),
+    { _tag: "Fixed", backdrop: expect.objectContaining({ scheme: "Dark" }) },
+  ],
   DeleteTheme: [
     { id: "own" },
     (_, { themes }) => themes.some(({ id }) => id === "own"),
@@ -326,17 +352,29 @@ const COMMANDS: {
     (browser) => browser.tabs.splitWith(BEHIND, "Left"),
   ],
   PressWindowButton: [{ button: "Minimize" }, called("minimize"), []],
+  // It edits the page's text.
   ShowAppMenu: [
     { menu: "File", ...POINT },
-    (browser) => browser.called("popupAppMenu").map(([, name]) => name),
-    ["File"],
+    (browser) => [...browser.called("popupAppMenu").map(([, name]) => name), page(browser, SHOWN).focused],
+    ["File", 1],
+    (browser) => {
+      page(browser, SHOWN).focused = 0
+    },
   ],
-  SetUsageSharing: [{ enabled: true }, state("usageSharing"), true],
+  SetUsageSharing: [{ enabled: true }, (_, { usageAsked, usageSharing }) => [usageAsked, usageSharing], [true, true]],
   ShowPrivacyPolicy: [{}, littleUrls, [PRIVACY_URL]],
   SetAddressBar: [{ place: "TopBar" }, state("addressBar"), "TopBar"],
   SetWindowOpacity: [{ opacity: 0.5 }, state("windowOpacity"), 0.5],
   SetConfirmQuit: [{ confirm: false }, state("confirmQuit"), false],
-  SetMemorySaver: [{ mode: "Maximum" }, state("memorySaver"), "Maximum"],
+  SetMemorySaver: [
+    { mode: "Maximum" },
+    tab(BEHIND, "asleep"),
+    true,
+    (browser) => {
+      browser.tabs.get(BEHIND)!.lastShown = browser.now() - 45 * 60_000
+      browser.tabs.manage()
+    },
+  ],
   SetBetaUpdates: [{ enabled: true }, state("betaUpdates"), true],
   SetWindowButtonsShown: [{ shown: false }, state("windowButtons"), "Hidden"],
   SetSearchEngine: [{ engine: { _tag: "DuckDuckGo" } }, state("searchEngine"), { _tag: "DuckDuckGo" }],
@@ -409,7 +447,7 @@ const ACTIONS: { readonly [Id in Exclude<ActionId, ElsewhereToo>]: Effects } = {
     true,
   ],
   OpenDevTools: [did(SHOWN), ["open developer tools"]],
-  OpenUiDevTools: [(browser) => (browser.window.ui.page as FakePage).ran, ["open developer tools"]],
+  OpenUiDevTools: [(browser) => uiPage(browser).ran, ["open developer tools"]],
   ImportFromArc: [state("overlay"), { _tag: "ArcImport" }],
   ToggleAgentControl: [(_, { agent }) => agent.enabled, false],
   InstallCommandLineTool: [(browser) => browser.question()?.message, "The vesk command comes with the installed app"],
@@ -521,20 +559,50 @@ it(
 )
 
 it(
-  "searches a small window's page from the bar above it",
+  "searches a small window, a preview or the tab, whichever the user is in",
   inBrowser(function* (browser) {
     const send = yield* furnish(browser)
     openLittle(browser)
     yield* browser.pass()
-    const [little] = browser.window.littleWindows.values()
-    Object.assign(browser.windows, { focusedWindow: () => little?.window })
-    browser.commands.runUserAction("FindInPage", "Menu")
+    const little = browser.window.littleWindows.values().next().value!
+    const focusing = (window: HostWindow | undefined) => Object.assign(browser.windows, { focusedWindow: () => window })
+    const find = function* (searched: View, bar: View) {
+      browser.commands.runUserAction("FindInPage", "Menu")
+      const command = { _tag: "FindInPage", text: "word", forward: true }
+      yield* send("vesk:command", { payload: command, page: bar.page })
+      expect((searched.page as FakePage).finds).toEqual([["word", true, false]])
+    }
+    const { overlayView } = browser.window
     const finding = () => browser.window.state().razaziVavs[0]?.finding
-    const fromBar = (payload: unknown) => send("vesk:command", { payload, page: little!.toolbar.page })
+    focusing(little.window)
+    yield* find(little.view, little.toolbar)
     expect(finding()).toBeDefined()
-    yield* fromBar({ _tag: "FindInPage", text: "word", forward: true })
-    expect((little!.view.page as FakePage).finds).toEqual([["word", true, false]])
-    yield* fromBar({ _tag: "CloseOverlay" })
+    yield* send("vesk:command", { payload: { _tag: "CloseOverlay" }, page: little.toolbar.page })
     expect(finding()).toBeUndefined()
+    browser.commands.runUserAction("FindInPage", "Menu")
+    shortcutsOf(browser)
+      .find(({ accelerator }) => accelerator === "Escape")
+      ?.run()
+    expect(finding()).toBeUndefined()
+
+    focusing(undefined)
+    openPeek(browser)
+    yield* browser.pass()
+    yield* find(browser.window.peek!.view, overlayView)
+    browser.overlays.close()
+    yield* find(browser.tabs.active()!.view!, overlayView)
+  }),
+)
+
+it(
+  "moves through a small window's pages",
+  inBrowser(function* (browser) {
+    yield* furnish(browser)
+    openLittle(browser)
+    const { id, view } = browser.window.littleWindows.values().next().value!
+    for (const navigation of ["Back", "Forward", "Reload"] as const)
+      browser.commands.run({ _tag: "NavigateRazaziVav", id, navigation })
+    const urls = ["https://little.test/1", "https://little.test/2"]
+    expect((view.page as FakePage).loads).toEqual([...urls, ...urls, "reload"])
   }),
 )

@@ -245,6 +245,7 @@ it(
 it(
   "looks by http for what was typed without a scheme, and for nothing else",
   inBrowser(function* (browser) {
+    commanding(browser)
     const elsewhere = (typed: string, url: string, code = -107) =>
       browser.tabs.elsewhere(Object.assign(browser.add("Today"), { unsaid: browser.tabs.unsaid(typed) }), url, code)
     yield* browser.pass()
@@ -255,6 +256,22 @@ it(
       elsewhere("localhost", "https://localhost/"),
       elsewhere("a.test", A, -200),
     ]).toEqual(Array(4).fill(undefined))
+
+    for (const type of [
+      (input: string) => browser.commands.run({ _tag: "OpenTab", input }),
+      (input: string) => browser.commands.run({ _tag: "NavigateTab", id: browser.tabs.active()!.id, input }),
+      (input: string) => browser.commands.run({ _tag: "SplitWithNewTab", input }),
+    ]) {
+      type("a.test")
+      yield* browser.pass()
+      const page = pageOf(browser.tabs.active())
+      const { url } = page
+      Object.assign(page, { url: () => A })
+      page.emit({ _tag: "LoadFailed", code: -107, description: "", mainFrame: true, aborted: false })
+      yield* browser.pass()
+      expect(page.loads.at(-1)).toBe("http://a.test/")
+      Object.assign(page, { url })
+    }
   }),
 )
 
