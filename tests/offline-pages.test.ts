@@ -11,6 +11,7 @@ import { DrivenBrowser, freshFolder } from "./driver.ts"
 import { eventually } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
+import { taking } from "./steps.ts"
 import { boxInWindow, userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -140,19 +141,73 @@ test("a double click that closes a sheet of the training till presses nothing be
   expect(await inPage(`document.querySelector(".sheet")`)).toBeNull()
 })
 
-test("the calculators answer while one types, and keep what was typed", async () => {
+/** Takes the steps of each line, after which the page has to show what stands beside them. */
+const walk = async (parts: string, lines: ReadonlyArray<readonly [steps: ReadonlyArray<string>, shown: string]>) => {
+  const shown = `[...document.querySelectorAll(${JSON.stringify(parts)})]
+    .filter((one) => one.checkVisibility()).map((one) => one.innerText.replace(/\\s+/g, " ")).join(" · ")`
+  for (const [steps, expected] of lines) {
+    await inPage(taking(...steps))
+    await eventually(() => inPage(shown), expected)
+  }
+}
+
+test("each calculator answers what one types and chooses in it, and keeps that", async () => {
   await open("tools")
-  const totals = () =>
-    inPage(`[...document.querySelectorAll("#tva-results dd")].map((dd) => dd.innerText.replace(/\\s/g, " "))`)
-  await eventually(totals, ["100,00 €", "20,00 €", "120,00 €"])
-  const press = (text: string) =>
-    inPage(
-      `[...document.querySelectorAll("button")].find((button) => button.innerText === ${JSON.stringify(text)}).click()`,
-    )
+  const results = ":is(dd, b)[id], output"
+  await walk(results, [[[], "100,00 € · 20,00 € · 120,00 €"]])
   await inPage(`document.querySelector("#tva-amount").select()`)
   await type("12,5")
-  await eventually(totals, ["12,50 €", "2,50 €", "15,00 €"])
-  await press("Marge")
-  await press("TVA")
-  expect(await inPage(`document.querySelector("#tva-amount").value`)).toBe("12,5")
+  await walk(results, [
+    [[], "12,50 € · 2,50 € · 15,00 €"],
+    [["Taux de TVA = 10% - Taux intermédiaire"], "12,50 € · 1,25 € · 13,75 €"],
+    [["Taux de TVA = Taux personnalisé", "Taux personnalisé (%) = 8"], "12,50 € · 1,00 € · 13,50 €"],
+    [["Utiliser TTC"], "13,50 € · 1,08 € · 14,58 €"],
+    [["TTC → HT"], "12,50 € · 1,00 € · 13,50 €"],
+
+    [["Marge", "Prix de vente TTC = 100", "Prix d'achat HT = 60"], "40.0% · 60,00 € · 100,00 € · 40,00 € · 1.67x"],
+    [
+      ["Marge → Prix", "Prix d'achat HT = 50", "Marge souhaitée (%) = 75"],
+      "75.0% · 50,00 € · 200,00 € · 150,00 € · 4.00x",
+    ],
+    [["Utiliser prix vente", "Utiliser prix achat", "Coefficient → Prix"], ""],
+    [["Coefficient multiplicateur = 3"], "66.7% · 50,00 € · 150,00 € · 100,00 € · 3.00x"],
+    [["Utiliser marge", "Prix → Marge"], "75.0% · 50,00 € · 200,00 € · 150,00 € · 4.00x"],
+    [["Marge → Prix"], "66.7% · 50,00 € · 150,15 € · 100,15 € · 3.00x"],
+
+    [
+      ["ROI", "Investissement initial = 10000", "Revenus générés = 15000"],
+      "+50.0% · 15 000,00 € · 10 000,00 € · 20 jours · 20 jours",
+    ],
+    [
+      ["Coûts d'exploitation = 2000", "Période (mois) = 12"],
+      "+30.0% · 13 000,00 € · 10 000,00 € · 9.2 mois · 9.2 mois",
+    ],
+
+    [["Unités", "Valeur à convertir = 2"], "6,56168 ft"],
+    [["Unité de départ = Kilomètre (km)", "Unité de destination = Mètre (m)"], "2 000 m"],
+    [["Inverser les unités"], "2 km"],
+    [["Poids", "Valeur à convertir = 1", "Tonnes → Livres"], "2 204,62442 lb"],
+    [["Longueur"], "2 km"],
+
+    [["Marge"], "66.7% · 50,00 € · 150,15 € · 100,15 € · 3.00x"],
+    [["TVA"], "12,50 € · 1,00 € · 13,50 €"],
+  ])
+})
+
+test("the week leads to its tasks and messages and back, until it is refreshed or begun anew", async () => {
+  await open("manage")
+  const place = "h1, .entry:first-of-type"
+  await walk(place, [
+    [["Messages"], "Bonjour, Camille · Équipe produit 3 09:45"],
+    [["Studio graphique"], "Studio graphique · 2 messages non lus 09:12"],
+    [["Retour à l’accueil", "Tâches"], "Bonjour, Camille · Devis Valider les maquettes En retard · Hier"],
+    [["Préparer le lancement"], "Mes tâches · Devis Valider les maquettes Hier"],
+    [["Retour à l’accueil", "À jour", "Voir les messages"], "Messages non lus"],
+    [["Retour à l’accueil", "Voir les tâches"], "Mes tâches"],
+    [["Retour à l’accueil", "Tout", "Tout voir : mes tâches"], "Mes tâches · Devis Valider les maquettes Hier"],
+    [["Retour à l’accueil", "Tout voir : messages non lus"], "Messages non lus · Équipe produit 3"],
+    [["Suivi des ventes"], "Suivi des ventes · 1 message non lu 08:54"],
+    [["Actualiser la démo", "Équipe produit"], "Équipe produit · 5 messages non lus 09:45"],
+    [["Réinitialiser", "Équipe produit"], "Équipe produit · 3 messages non lus 09:45"],
+  ])
 })
