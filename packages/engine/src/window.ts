@@ -65,6 +65,8 @@ export interface HostWindow {
   readonly setProgress: (progress: number | "Indeterminate" | null) => void
   readonly show: () => void
   readonly showInactive: () => void
+  /** Shows one that is hidden or minimised, even if that has only just happened. */
+  readonly bringBack: () => Promise<void>
   readonly focus: () => void
   readonly activate: () => void
   readonly close: () => void

@@ -145,11 +145,13 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
 
   /** Chromium may have left already, and would then make a maximised window small. */
   leaveFullScreen(): void {
-    const { browser } = this.#devtools
-    const isFull = browser
-      .send("Browser.getWindowBounds", { windowId: this.windowId })
-      .then(({ bounds }) => bounds.windowState === "fullscreen")
-    this.#send(isFull.then((isStill) => isStill && this.setState("normal")))
+    this.#send(this.readState().then((state) => state === "fullscreen" && this.setState("normal")))
+  }
+
+  /** Its document hears of a change later than Chromium. */
+  async readState(): Promise<DisplayState | undefined> {
+    const { bounds } = await this.#devtools.browser.send("Browser.getWindowBounds", { windowId: this.windowId })
+    return bounds.windowState
   }
 
   /** A window that grows gets new bounds for every frame; those that come too late for Chromium are left out. */
@@ -177,10 +179,9 @@ export class WindowFrame extends Emitter<{ readonly reading: WindowReading }> {
     const reading = this.#reading
     if (reading === undefined) return
     if (reading.state !== "maximized" && reading.state !== "fullscreen") return this.emit("reading", reading)
-    const { bounds } = await this.#devtools.browser.send("Browser.getWindowBounds", { windowId: this.windowId })
+    const known = await this.readState()
     if (reading !== this.#reading) return
-    const state =
-      bounds.windowState === "fullscreen" || bounds.windowState === "maximized" ? bounds.windowState : reading.state
+    const state = known === "fullscreen" || known === "maximized" ? known : reading.state
     this.emit("reading", { ...reading, state })
     clearTimeout(this.#check)
     if (state === "fullscreen") this.#check = setTimeout(() => this.#send(this.#tellReading()), FULL_SCREEN_CHECK_MS)

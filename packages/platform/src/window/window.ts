@@ -3,6 +3,7 @@ import { FRAME } from "../chromium/window-target.ts"
 import { Emitter } from "../emitter.ts"
 import type { HostDocument } from "../host/host-document.ts"
 import type { DisplayState, WindowReading } from "../shared/host-events.ts"
+import { unlessGone } from "../unless-gone.ts"
 import type { Guest } from "./foreign-documents.ts"
 import { answerLeaving } from "./leaving.ts"
 import { showProgress } from "./taskbar.ts"
@@ -204,6 +205,13 @@ export class NativeWindow extends Emitter<NativeWindowEvents> {
     this.#frame?.reveal()
     if (wasKeptHidden && this.#restored) this.#frame?.setBounds(this.#restored, FRAME)
     if (this.#state === "minimized") this.#state = "normal"
+  }
+
+  /** Asks Chromium itself: the window tells a moment later that it was minimised. */
+  async bringBack(): Promise<void> {
+    const state = this.#frame && (await unlessGone(this.#frame.readState()))
+    if (state === "minimized") this.#enter(state)
+    this.showInactive()
   }
 
   focus(): void {

@@ -65,6 +65,7 @@ export const hostWindowOf = (window: NativeWindow): HostWindow => {
     setProgress: (progress) => window.setProgress(progress),
     show: () => window.show(),
     showInactive: () => window.showInactive(),
+    bringBack: () => window.bringBack(),
     focus: () => window.focus(),
     activate: () => window.show(),
     close: () => window.close(),

@@ -83,6 +83,9 @@ export const makeWindow = (
     setProgress: () => {},
     show: show("show"),
     showInactive: show("showInactive"),
+    bringBack: async () => {
+      if (!isVisible) show("showInactive")()
+    },
     focus: () => send({ op: "focusWindow" }),
     activate: show("show"),
     close,

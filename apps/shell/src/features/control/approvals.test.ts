@@ -11,7 +11,7 @@ const MENU = "https://extension.invalid/menu.html"
 const asking = (buttons: Array<number>) => {
   const boxes: Array<MessageBox> = []
   const shown: Array<string> = []
-  const window = { isVisible: () => false, showInactive: () => void shown.push("shown") } as unknown as HostWindow
+  const window = { bringBack: async () => void shown.push("shown") } as unknown as HostWindow
   const approvals = makeApprovals({
     window,
     readSites: Effect.succeed({}),
