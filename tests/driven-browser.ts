@@ -26,6 +26,8 @@ export type Request =
   /** Answers every document of a site with this one. */
   | { readonly _tag: "StandInFor"; readonly origin: string; readonly html: string }
   | { readonly _tag: "SkipTime"; readonly milliseconds: number }
+  /** What the main process has heard of the main window, which changes before that. */
+  | { readonly _tag: "WindowState" }
   /** What the main process holds once its garbage is collected. */
   | { readonly _tag: "Memory" }
   /** Runs code in the main interface document, or in the overlay's. */
@@ -167,6 +169,12 @@ const addition = Layer.effectDiscard(
         }
         case "SkipTime":
           return Effect.sync(() => skipTime(request.milliseconds))
+        case "WindowState":
+          return Effect.sync(
+            () =>
+              (["isMinimized", "isMaximized", "isFullScreen"] as const).find((is) => windows.all[0]?.[is]) ??
+              "isNormal",
+          )
         case "Memory":
           return Effect.sync(keptMemory)
         case "RunInInterface":

@@ -1,9 +1,11 @@
 import { setTimeout as wait } from "node:timers/promises"
+import type { ShellCommand } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
 import { share } from "./share.ts"
 
+type Boxes = ReadonlyArray<ReadonlyArray<number>>
 type Point = { readonly x: number; readonly y: number }
 
 const MOVE = 16
@@ -155,6 +157,81 @@ test("a tab dropped on the edge of the page stands beside it", async () => {
   })
   const { splits } = await browser.until("a split", (state) => state.splits.length === 1)
   expect(splits[0]?.tabs).toEqual([one, three])
+})
+
+/** Where the interface leaves room for pages, and where they lie. */
+const readRooms = () =>
+  browser.run(`(() => {
+    const boxesOf = (elements) =>
+      Array.from(elements, (element) => {
+        const { x, y, width, height } = element.getBoundingClientRect()
+        return [x, y, width, height].map(Math.round)
+      }).sort(([one], [other]) => one - other)
+    const pages = [...parent.document.querySelectorAll("controlledframe")]
+    return [
+      boxesOf(document.querySelectorAll(".pane")),
+      boxesOf(pages.filter(({ style }) => style.visibility === "visible")),
+    ]
+  })()`) as Promise<readonly [Boxes, Boxes]>
+
+test("whatever becomes of the window and of what it shows, the pages fill the room that is left for them", async () => {
+  const [one, three] = [await tabOf("one"), await tabOf("three")]
+  let last: unknown
+  const fill = async (what: string, ...pages: ReadonlyArray<string>) =>
+    vi.waitFor(async () => {
+      const [rooms, places] = await readRooms()
+      expect(rooms, what).not.toEqual(last)
+      expect(places, what).toEqual(rooms)
+      const sizes = await Promise.all(pages.map((page) => browser.runInPage(page, "[innerWidth, innerHeight]")))
+      expect(sizes, what).toEqual(rooms.map((room) => room.slice(2)))
+      last = rooms
+    }, PATIENCE)
+  const { windowId } = (await input("Browser.getWindowForTarget", {})) as { readonly windowId: number }
+  const setWindow = (bounds: object) => input("Browser.setWindowBounds", { windowId, bounds })
+  const press = (button: string) => click(`.caption-buttons [aria-label=${button}]`)
+  const untilWindow = (state: string) => eventually(() => browser.ask({ _tag: "WindowState" }), state)
+
+  await browser.send({ _tag: "SelectTab", id: one })
+  await browser.send({ _tag: "SplitWithTab", id: three, side: "Right" })
+  await fill("a pair", one, three)
+  const { splits } = await browser.state()
+  const changes: ReadonlyArray<ShellCommand> = [
+    { _tag: "ResizeSplit", id: splits[0]!.id, sizes: [0.6, 0.4] },
+    { _tag: "ResizeSidebar", width: 320 },
+    { _tag: "RunAction", id: "ToggleSidebar" },
+    { _tag: "RunAction", id: "ToggleSidebar" },
+    { _tag: "SetAddressBar", place: "Sidebar" },
+    { _tag: "SetAddressBar", place: "Unified" },
+  ]
+  for (const change of changes) {
+    await browser.send(change)
+    await fill(JSON.stringify(change), one, three)
+  }
+
+  const states: ReadonlyArray<readonly [state: string, change: () => Promise<unknown>]> = [
+    ["isNormal", () => setWindow({ width: 1100, height: 800 })],
+    ["isMaximized", () => press("Maximize")],
+    ["isNormal", () => press("Maximize")],
+    ["isFullScreen", () => browser.send({ _tag: "RunAction", id: "ToggleFullScreen" })],
+    ["isNormal", () => press("Maximize")],
+  ]
+  for (const [state, change] of states) {
+    await change()
+    await untilWindow(state)
+    await fill(state, one, three)
+  }
+  await press("Minimize")
+  await untilWindow("isMinimized")
+  await setWindow({ windowState: "normal" })
+  await setWindow({ width: 1440, height: 900 })
+  await fill("back from the taskbar", one, three)
+
+  await browser.send({ _tag: "RunAction", id: "SeparateSplit" })
+  await fill("a pair that was separated", three)
+  await browser.send({ _tag: "SplitWithTab", id: one, side: "Left" })
+  await fill("a pair again", one, three)
+  await browser.send({ _tag: "MoveTab", id: three, zone: "Favorite", index: 0 })
+  await fill("a pair that a tab was moved out of", one)
 })
 
 test("a clicked tab's page gets the keyboard, also one that has to wake first", async () => {

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net"
 import { networkInterfaces } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
+import type { BrowserState, ShellCommand, Tab, TabId } from "@ferrune/protocol"
 import sharp from "sharp"
 import { afterEach, expect, onTestFinished, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
@@ -385,29 +385,92 @@ test("a pinned tab's link to another site is previewed, and the preview becomes 
   }
 })
 
+const openPlaying = async (kind: "audio" | "video") => {
+  const id = await open("playing")
+  await inPage(
+    id,
+    `(async () => {
+      const sound = new AudioContext()
+      const heard = sound.createMediaStreamDestination()
+      const tone = new OscillatorNode(sound)
+      tone.connect(heard)
+      tone.start()
+      const canvas = document.createElement("canvas")
+      if (${kind === "video"}) setInterval(() => canvas.getContext("2d").fillRect(0, 0, 9, 9), 50)
+      const pictures = ${kind === "video"} ? canvas.captureStream().getTracks() : []
+      const srcObject = new MediaStream([...pictures, ...heard.stream.getTracks()])
+      globalThis.media = document.body.appendChild(Object.assign(document.createElement("${kind}"), { srcObject }))
+      await media.play()
+    })()`,
+  )
+  await browser.until("its sound", ({ tabs }) => tabs.some((tab) => tab.id === id && tab.audible))
+  return id
+}
+
+test("what plays in a tab out of sight has a card that leads it", async () => {
+  const id = await openPlaying("audio")
+  await inPage(
+    id,
+    `globalThis.skipped = 0
+    navigator.mediaSession.metadata = new MediaMetadata({ title: "Ode", artist: "Ann" })
+    navigator.mediaSession.setActionHandler("nexttrack", () => skipped++)`,
+  )
+  expect((await browser.state()).nowPlaying).toEqual([])
+  await open("beside")
+  const untilListed = (playing: boolean) =>
+    browser.until("the card", ({ nowPlaying: [card] }) => card?.playing === playing)
+  const { nowPlaying } = await untilListed(true)
+  expect(nowPlaying).toMatchObject([{ tabId: id, title: "Ode", artist: "Ann", site: "127.0.0.1", canNext: true }])
+
+  const press = (button: string) =>
+    vi.waitFor(() => browser.run(`document.querySelector('.media [aria-label="${button}"]').click()`), PATIENCE)
+  for (const times of [1, 2]) {
+    await press("Next Track")
+    await eventually(() => inPage(id, "skipped"), times)
+  }
+  const isAnyMuted = async () => {
+    const pages = `parent.document.querySelectorAll("controlledframe")`
+    const muted = await browser.run(`Promise.all(Array.from(${pages}, (page) => page.isAudioMuted()))`)
+    return (muted as ReadonlyArray<boolean>).includes(true)
+  }
+  await press("Mute")
+  await eventually(isAnyMuted, true)
+  await press("Unmute")
+  await eventually(isAnyMuted, false)
+  await press("Pause")
+  await untilListed(false)
+  await press("Play")
+  await untilListed(true)
+  expect(await inPage(id, "media.paused")).toBe(false)
+  await press("Close Player")
+  await browser.until("no card", (state) => state.nowPlaying.length === 0)
+  await eventually(() => inPage(id, "media.paused"), true)
+})
+
 /** Without one, a page can't reach the window's document that floats its video. */
 const hasNetwork = Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal))
 
-test.runIf(hasNetwork)("a video floats when asked to, and lands with its page's stream unharmed", async () => {
-  const id = await open("video")
-  await inPage(
-    id,
-    `const canvas = document.createElement("canvas")
-    setInterval(() => canvas.getContext("2d").fillRect(0, 0, 9, 9), 50)
-    var video = document.body.appendChild(Object.assign(document.createElement("video"), { srcObject: canvas.captureStream() }))
-    video.play()`,
-  )
-  const floating = async () => {
-    const { result } = (await inWindow("Runtime.evaluate", {
-      expression: "document.pictureInPictureElement?.videoWidth ?? 0",
-    })) as { result: { value: number } }
-    return [await inPage(id, "document.pictureInPictureElement === video"), result.value]
+test.runIf(hasNetwork)("a video floats when asked to, or left, and lands with its page's stream unharmed", async () => {
+  const id = await openPlaying("video")
+  const untilFloating = (isFloating: boolean) =>
+    vi.waitFor(async () => {
+      const { result } = (await inWindow("Runtime.evaluate", {
+        expression: "document.pictureInPictureElement?.videoWidth ?? 0",
+      })) as { result: { value: number } }
+      const floating = [await inPage(id, "document.pictureInPictureElement === media"), result.value]
+      expect(floating).toEqual([isFloating, isFloating ? 300 : 0])
+    }, PATIENCE)
+  const steps: ReadonlyArray<readonly [ShellCommand, isFloating: boolean]> = [
+    [{ _tag: "RunAction", id: "PictureInPicture" }, true],
+    [{ _tag: "RunAction", id: "PictureInPicture" }, false],
+    [{ _tag: "ShowFerruneHome" }, true],
+    [{ _tag: "SelectTab", id }, false],
+  ]
+  for (const [command, isFloating] of steps) {
+    await browser.send(command)
+    await untilFloating(isFloating)
   }
-  await browser.send({ _tag: "RunAction", id: "PictureInPicture" })
-  await vi.waitFor(async () => expect(await floating()).toEqual([true, 300]), PATIENCE)
-  await browser.send({ _tag: "RunAction", id: "PictureInPicture" })
-  await vi.waitFor(async () => expect(await floating()).toEqual([false, 0]), PATIENCE)
-  expect(await inPage(id, "video.srcObject.active")).toBe(true)
+  expect(await inPage(id, "media.srcObject.active")).toBe(true)
 })
 
 test("a tab that an agent's tab led to is still the agent's when those before it are closed", async () => {
