@@ -74,8 +74,7 @@ test("a feed refreshes on time, keeps its rows when it fails, and is forgotten b
       reads.push(url)
       return Effect.delay(answer, "1 second")
     })
-  await withHost({ read }, function* (host) {
-    host.save(feed())
+  await withHost({ read, initial: [{ manifest: feed(), enabled: true }] }, function* (host) {
     expect(only(host)).toMatchObject({ status: "Loading", rows: [] })
     yield* settle("1 second")
     expect(only(host)).toMatchObject({ status: "Ready", rows: [{ text: "1" }] })
