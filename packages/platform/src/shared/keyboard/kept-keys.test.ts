@@ -42,7 +42,8 @@ test("a page gets what is typed only once its last question is answered, and unt
   )
   const type = (key: string) => keys.ownerOf(letter({ key, code: `Key${key.toUpperCase()}` }))
 
-  expect(type("a")).toBe("Nobody")
+  // An application's menu edits text by a key without a name, which does so only as it is.
+  expect([type("a"), type("")]).toEqual(["Nobody", "User"])
   const [late, last] = [keys.ask(), keys.ask()]
   keys.answer(late, true)
   expect(type("b")).toBe("Nobody")

@@ -45,7 +45,8 @@ export const keepKeys = (
   tell: (key: TypedKey) => void,
   tellProbe: (probe: HeardProbe) => void,
 ) => {
-  const MODIFIER = /^(Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Process|Unidentified)$/
+  /** The application edits text by a key without a name (`edit-text.ts`), which couldn't be given again as it was. */
+  const TYPES_NOTHING = /^(|Control|Shift|Alt|Meta|AltGraph|CapsLock|NumLock|Process|Unidentified)$/
   const LONGEST_MS = 5_000
   const LATE_MS = 1_000
   const SET_BACK_MS = 1_000
@@ -121,7 +122,7 @@ export const keepKeys = (
     const isBefore = timeOf(event) <= end && performance.now() <= end + LATE_MS
     if (loan && isBefore) return true
     if (isAnswered && !isBefore && !(cutWord && goesOn(cutWord, describe(event)))) return false
-    if (event.isComposing || MODIFIER.test(event.key) || isCommandKey(event)) return false
+    if (event.isComposing || TYPES_NOTHING.test(event.key) || isCommandKey(event)) return false
     return event.type === "keydown" || !seenDown.has(event.code)
   }
 
