@@ -1,4 +1,4 @@
-import { createSocket } from "node:dgram"
+import { createSocket, type Socket } from "node:dgram"
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
@@ -6,13 +6,16 @@ import type { ModManifest, ModView } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { galleryMods } from "../apps/ui/src/mods/gallery/samples.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
-import { PATIENCE } from "./patience.ts"
+import { eventually, PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
-import { userOf } from "./user.ts"
+import { hasChecker } from "./spell-checker.ts"
+import { boxInWindow, userOf } from "./user.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
 const user = userOf(() => browser)
+const questions = questionsOf(() => browser)
 
 const requests: Array<string> = []
 const server = createServer(({ url = "" }, response) => {
@@ -20,7 +23,7 @@ const server = createServer(({ url = "" }, response) => {
   response.setHeader("content-type", "text/html")
   response.end(url === "/bank" ? '<title>Bank</title><input id="password" style="position: fixed; inset: 0">' : "")
 })
-const calls = createSocket("udp4", () => requests.push("a call"))
+let calls: Socket
 server.on("connection", () => requests.push("a connection"))
 
 const start = async () => {
@@ -44,9 +47,10 @@ const untilShared = async (id: string, test: (value: unknown) => boolean): Promi
 }
 
 const setUp = async () => {
+  vi.stubEnv("DICTIONARY", "en_US")
   requests.length = 0
   server.listen(0, "127.0.0.1")
-  calls.bind(0, "127.0.0.1")
+  calls = createSocket("udp4", () => requests.push("a call")).bind(0, "127.0.0.1")
   await Promise.all([once(server, "listening"), once(calls, "listening"), start()])
 }
 
@@ -249,3 +253,81 @@ document.body.innerHTML = "<textarea></textarea>"`
   await browser.until("the page is larger", ({ site }) => site?.zoom === 110)
   expect(await browser.run("parent.outerWidth - parent.innerWidth")).toBeLessThan(20)
 })
+
+/** One command, whose frame tells where it is shown and that it hears what it saved. */
+const looking: ModManifest = {
+  manifestVersion: 1,
+  id: "looking",
+  name: "Looking",
+  ui: {
+    source: `mod.save([mod.surface, mod.command, await mod.save("first")])`,
+    commands: [{ id: "look", title: "Look", height: 200, contextMenu: "image" }],
+  },
+}
+
+test.runIf(hasChecker)(
+  "a page's menu copies pictures and addresses, pastes, corrects a word, and opens a mod's command and the developer tools",
+  async () => {
+    await install(looking)
+    await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(server.address() as AddressInfo).port}/bank` })
+    const { activeTabId, activeProfileId: profile } = await browser.until("a page", ({ tabs, activeTabId: id }) =>
+      tabs.some((tab) => tab.id === id && tab.title === "Bank"),
+    )
+    const tab = String(activeTabId)
+    const address = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'/>"
+    await browser.runInPage(
+      tab,
+      `document.body.innerHTML = \`<img src="${address}"><h1 contenteditable>recieve</h1>\`
+    onpointermove = ({ target }) => { pointedAt = target.localName }
+    addEventListener("paste", (event) => {
+      event.preventDefault()
+      pasted = event.clipboardData.getData("text") || event.clipboardData.items[0]?.type
+    }); 0`,
+    )
+    const openMenu = async (element: "img" | "h1") => {
+      const { x, y } = await vi.waitFor(() => boxInWindow(browser, tab, element), PATIENCE)
+      // Until the page is drawn, and while a menu leaves, a click there goes elsewhere.
+      await browser.runInPage(tab, "pointedAt = ''")
+      await eventually(async () => {
+        await user.move(x + 20, y + 20)
+        return browser.runInPage(tab, "pointedAt")
+      }, element)
+      await user.click(x + 20, y + 20, "right")
+    }
+    const choose = async (element: "img" | "h1", label: string) => {
+      await openMenu(element)
+      await questions.answer(label)
+    }
+    const pasted = async () => {
+      await choose("h1", "PasteCtrl+V")
+      return browser.runInPage(tab, "globalThis.pasted")
+    }
+    await choose("img", "Copy Image")
+    await eventually(pasted, "image/png")
+    await choose("img", "Copy Image Address")
+    await eventually(pasted, address)
+    await choose("h1", "receive")
+    await eventually(() => browser.runInPage(tab, "document.body.innerText"), "receive")
+
+    await openMenu("img")
+    await questions.press("Vesk mods")
+    await questions.answer("Looking · Look")
+    expect(await untilShared("looking", Array.isArray)).toEqual(["window", "look", true])
+    const otherWindows = () => browser.ask({ _tag: "RunInOtherWindows", code: "1" })
+    await eventually(otherWindows, [1])
+    await browser.send({ _tag: "RemoveMod", profile, id: "looking" })
+    await eventually(otherWindows, [])
+
+    await choose("img", "Inspect Element")
+    const ask = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
+    const tools = async () => {
+      const { targetInfos } = (await ask("Target.getTargets", { filter: [{}] })) as {
+        readonly targetInfos: ReadonlyArray<{ readonly targetId: string; readonly url: string }>
+      }
+      return targetInfos.filter(({ url }) => url.startsWith("devtools://")).map(({ targetId }) => targetId)
+    }
+    await eventually(async () => (await tools()).length > 0, true)
+    await ask("Target.closeTarget", { targetId: (await tools())[0] })
+    await eventually(tools, [])
+  },
+)

@@ -1,4 +1,3 @@
-import { spawnSync } from "node:child_process"
 import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { copyImage, offerFileInFrame, runIsolated } from "@ferrune/platform"
@@ -19,11 +18,11 @@ import {
   withBody,
 } from "./page-stage.ts"
 import { eventually } from "./patience.ts"
+import { hasChecker } from "./spell-checker.ts"
 
 stagePages()
 
 vi.stubEnv("DICTIONARY", "en_US")
-const hasChecker = spawnSync("hunspell", ["-a"], { input: "" }).status === 0
 
 const openMenu = async () => {
   events.length = 0
