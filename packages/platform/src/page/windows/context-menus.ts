@@ -76,8 +76,8 @@ export class ContextMenus {
     this.#isDue = false
     this.last = described
     const tree = this.#page.shown
-    // A program may click a page in the background with any button.
-    if (described === undefined || tree === undefined || !this.#page.isInSight) return
+    // A program may click with any button, and could neither use the menu nor close it.
+    if (described === undefined || tree === undefined || !this.#page.isInSight || this.#page.lastAct.doing) return
     const { frame, target } = described
     const point = await toMainFrame(tree, frame, target).catch(() => target)
     const word = target.editable ? await tree.ask(frame, "word", undefined, PATIENCE_MS) : undefined
