@@ -32,6 +32,14 @@ const WHOLE_PAGE_LINK = `<a style="position: fixed; inset: 0" target=_blank href
 const CARD = `<body style="background: lime"><label>Card number <input></label>
   <script>onresize = onmousedown = ({ type }) => parent.postMessage(type, "*")</script>`
 
+/** Larger than any window, and notes what its controls hear. */
+const DESK = `<title>Desk</title><body style="width: 4000px; height: 4000px; color: black">
+  <button style="width: 80px; height: 40px">Bell</button><form action="/order">
+  <select name=drawer multiple><option>Pens<option>Ink<option>Paper</select><input name=text></form>
+  <button style="position: absolute; top: 3000px">Bin</button><script>heard = []
+  for (const type of ["mouseover", "click", "dblclick", "contextmenu", "input", "change"])
+    addEventListener(type, ({ target }) => target.matches("button, select") && heard.push(type))</script>`
+
 const PRINTED = "onbeforeprint = () => { document.title = 'On paper' }"
 
 const folder = freshFolder()
@@ -72,6 +80,7 @@ const site = createServer(({ url = "/", headers }, response) => {
   }
   if (pathname === "/greeting") return response.end("<script>alert('Hello'); prompt('Name?')</script><p>Welcome</p>")
   if (pathname === "/bill") return response.end(`<title>Bill</title><script>${PRINTED}; print()</script>`)
+  if (pathname === "/desk") return response.end(DESK)
   if (pathname === "/diary") return response.end(DIARY)
   if (pathname === "/sign-in") return response.end(`<title>Sign in</title>${SIGN_IN}`)
   if (pathname === "/links")
@@ -182,6 +191,77 @@ test("an agent does a day's work in the background", async () => {
   expect((await browser.state()).tabs).toMatchObject([{ title: "Page /mine" }])
   const lastEntry = () => readFileSync(join(folder.path, "agent-log.ndjson"), "utf8").trim().split("\n").at(-1) ?? ""
   await vi.waitFor(() => expect(JSON.parse(lastEntry())).toMatchObject({ request: "tab_close", tab }), PATIENCE)
+})
+
+test("a page notices an agent's hands as it does a person's", async () => {
+  const { tab } = await openTab(open("desk"))
+  const inPage = (code: string) => browser.runInPage(tab, code)
+  const { snapshot } = await agent.ask<{ readonly snapshot: string }>("snapshot", { tab, interactive: true })
+  const [bell, drawers, text, bin] = snapshot.match(/(?<=ref=)e\d+/g) ?? []
+  await agent.ask("scroll", { tab, dx: 60, dy: 400 })
+  await eventually(() => inPage("[scrollX, scrollY]"), [60, 400])
+  await agent.ask("scroll", { tab, ref: bin })
+  expect(await inPage("scrollY")).toBeGreaterThan(2000)
+
+  for (const [request, wish, heard] of [
+    ["hover", { ref: bell }, ["mouseover"]],
+    ["click", { ref: bell }, ["click"]],
+    ["click", { ref: bell, double: true }, ["click", "click", "dblclick"]],
+    ["click", { ref: bell, button: "right" }, ["contextmenu"]],
+    ["select", { ref: drawers, values: ["Pens", "Paper"] }, ["input", "change"]],
+  ] as const) {
+    expect(await agent.ask(request, { tab, ...wish })).toMatchObject({ tab })
+    expect([request, await inPage("heard.splice(0)")]).toEqual([request, heard])
+  }
+  const picture = await agent.ask<string>("screenshot", { tab, ref: bell })
+  expect(await sharp(Buffer.from(picture, "base64")).metadata()).toMatchObject({ width: 80, height: 40 })
+
+  await agent.ask("fill", { tab, ref: text, text: "Tea", submit: true })
+  expect(await agent.ask("text", { tab })).toMatchObject({ text: "This is /orderdrawer=Pens&drawer=Paper&text=Tea" })
+  const titles = { back: "Desk", forward: "Page /order", reload: "Page /order" }
+  for (const [go, title] of Object.entries(titles))
+    expect(await agent.ask("tab_history", { tab, go })).toMatchObject({ title, navigated: true })
+})
+
+test("what an agent sets for a site and adds to its pages is there at once, and gone when it takes it back", async () => {
+  const { tab } = await agent.ask<Status>("tab_open", { url: open("desk") })
+  const inPage = (code: string) => browser.runInPage(tab, code)
+  const allowed = async (request: string, wish: object) => {
+    const answer = agent.ask(request, wish)
+    await questions.answer("Allow Once")
+    return answer
+  }
+  for (const [direction, ratio] of Object.entries({ In: 1.1, Out: 1, Reset: 1 })) {
+    await agent.ask("site_zoom", { tab, direction })
+    await eventually(() => inPage("devicePixelRatio"), expect.closeTo(ratio))
+  }
+  for (const muted of [true, false]) {
+    await agent.ask("site_mute", { tab, muted })
+    expect((await browser.state()).tabs).toMatchObject([{ muted }])
+  }
+  await allowed("site_permission", { tab, permission: "Camera", setting: "Allow" })
+  expect((await browser.state()).site?.permissions).toMatchObject({ Camera: "Allow", Microphone: "Ask" })
+  await agent.ask("site_permission", { tab, permission: "Camera", setting: "Block" })
+  expect((await browser.state()).site?.permissions).toMatchObject({ Camera: "Block" })
+  await inPage("localStorage.name = 'Ann'")
+  await allowed("site_clear_data", { tab })
+  await eventually(() => inPage("document.readyState + localStorage.name"), "completeundefined")
+
+  const color = () => inPage("getComputedStyle(document.body).color")
+  const css = "body { color: red !important }"
+  const content = { host: "127.0.0.1", css }
+  const manifest = { manifestVersion: 1, id: "ink", name: "Ink", content }
+  for (const [kind, added, removed] of [
+    ["boost", { site: open(), css }, { site: open() }],
+    ["mod", { manifest }, { id: "ink" }],
+  ] as const) {
+    await allowed(`${kind}_save`, added)
+    await eventually(color, "rgb(255, 0, 0)")
+    expect(await agent.ask(`${kind}_list`)).toHaveLength(1)
+    await allowed(`${kind}_delete`, removed)
+    await eventually(color, "rgb(0, 0, 0)")
+    expect(await agent.ask(`${kind}_list`)).toEqual([])
+  }
 })
 
 /** A tab in the background whose page objects to being left, since the agent has typed there. */
