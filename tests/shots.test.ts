@@ -135,6 +135,44 @@ test("pictures a page on devices, down to its end and its late pictures, with it
   expect([...row]).toEqual([0, 255, 0, 255])
 })
 
+test("a tab as it is stands in a browser's window on a ground of its own colour, as fine as good screens are", async () => {
+  const { tab } = await agent.ask<{ readonly tab: string }>("tab_open", { url })
+  const shot = await agent.ask<Shot>("screenshot_styled", { tab })
+  expect(await sharp(Buffer.from(shot.image, "base64")).metadata()).toMatchObject({ width: 3200, height: 1800 })
+  const [corner = [], bar, screen] = await Promise.all([0, 0.1, 0.5].map((y) => colorAt(shot, y === 0 ? 0 : 0.3, y)))
+  expect(corner[2]).toBeGreaterThan(1.3 * corner[0]!)
+  expect([bar, screen]).toEqual([near([40, 40, 40, 255], 10), near([0, 0, 200, 255], 10)])
+})
+
+test("a script styles the picture that it took: its ground lies in the light of a window, and in the picture's shadow", async () => {
+  const { tab } = await agent.ask<{ readonly tab: string }>("tab_open", { url })
+  const look = {
+    canvas: "400x300",
+    scale: 1,
+    padding: 25,
+    background: "white",
+    overlay: "window",
+    overlayStrength: 200,
+  }
+  const code = `const image = await vesk.screenshot({ tab: "${tab}" })
+    return vesk.screenshot_styled({ image, ...${JSON.stringify(look)} })`
+  const { images } = await agent.ask<{ readonly images: ReadonlyArray<Shot> }>("run_code", { code })
+  const places = [0, 0.03, 0.79, 0.5].map((y) => colorAt(images[0]!, y === 0 ? 0 : 0.35, y))
+  const [[shaded] = [], [lit] = [], [below] = [], screen] = await Promise.all(places)
+  expect(lit).toBeGreaterThan(250)
+  expect([shaded, below].map((light) => light! < 235)).toEqual([true, true])
+  expect(screen).toEqual(near([0, 0, 200, 255], 20))
+})
+
+/** The colours of a shot from its left edge to its right, at half its height and without their grain. */
+const acrossOf = async ({ image }: Shot): Promise<ReadonlyArray<ReadonlyArray<number>>> => {
+  const picture = sharp(Buffer.from(image, "base64")).removeAlpha()
+  const { width, height } = await picture.metadata()
+  const middle = { left: 0, top: Math.round(0.45 * height), width, height: Math.round(0.1 * height) }
+  const colors = await picture.extract(middle).resize(width, 1, { fit: "fill" }).raw().toBuffer()
+  return Array.from({ length: width }, (_, x) => [...colors.subarray(3 * x, 3 * x + 3)])
+}
+
 /** Without a graphics card each shot in space takes many seconds on a busy machine. */
 const PATIENCE_MS = 240_000
 
@@ -153,4 +191,30 @@ test("draws shots flat and in space, alike each time, on nothing where nothing i
   const [before, after] = await Promise.all([staged, await agent.ask<Shot>("screenshot_styled", turned)].map(pixelsOf))
   expect(before!.reduce((most, value, at) => Math.max(most, Math.abs(value - after![at]!)), 0)).toBeLessThan(3)
   expect(await agent.ask("screenshot_styled", { ...look, canvas: "4000x4000", scale: 3 })).toContain("144 megapixels")
+})
+
+/** Of a light phone with a blue screen, on a ground in warm colours. */
+const partOf = ([red = 0, green = 0, blue = 0]: ReadonlyArray<number>) => {
+  const most = Math.max(red, green, blue)
+  if (most < 60) return "glass"
+  if (blue > 1.3 * red) return "screen"
+  return most - Math.min(red, green, blue) < 30 ? "metal" : "ground"
+}
+
+test("a phone that is turned shows its side, and is sharp only where the lens is focused", {
+  timeout: PATIENCE_MS,
+}, async () => {
+  const shot = await agent.ask<Shot>("screenshot_styled", {
+    ...{ url, device: "phone", theme: "light", tilt: "left", lens: "macro", focus: 0 },
+    ...{ background: "sunset", canvas: "300x400", zoom: 170, scale: 1 },
+  })
+  const row = await acrossOf(shot)
+  const parts = row.map(partOf)
+  expect(parts.filter((part, x) => part !== parts[x - 1])).toEqual(["ground", "metal", "glass", "screen", "ground"])
+  const blues = row.map(([, , blue = 0]) => blue)
+  const steepest = (x: number) =>
+    Math.max(...blues.slice(x - 9, x + 9).map((blue, at) => Math.abs(blue - blues[x - 10 + at]!)))
+  expect(steepest(parts.indexOf("screen"))).toBeGreaterThan(2 * steepest(parts.lastIndexOf("screen")))
+  // Its shadow.
+  expect(row[parts.indexOf("metal") - 3]![0]).toBeLessThan(0.9 * row[0]![0]!)
 })

@@ -26,6 +26,32 @@ test("settles what was left open by what is pictured", () => {
   ]).toEqual(["portrait", "none", "portrait"])
 })
 
+test("keeps every wish, and shares of a whole as such", () => {
+  const words = { background: "ocean", title: "Mine", frame: "tablet", theme: "dark", border: "glass" } as const
+  const places = {
+    fit: "width",
+    position: "top",
+    tilt: "left",
+    rotate: 7,
+    offsetX: 5,
+    offsetY: -5,
+    padding: 20,
+  } as const
+  const light = {
+    shadow: "hard",
+    overlay: "palm",
+    overlayMode: "light",
+    lens: "wide",
+    radius: 9,
+    backgroundBlur: 3,
+  } as const
+  const shares = { noise: 1, shadowStrength: 20, zoom: 30, overlayStrength: 40, focus: 60, lensStrength: 70 }
+  expect(styled({ ...words, ...places, ...light, ...shares }).style).toMatchObject({
+    ...{ ...words, ...places, ...light },
+    ...Object.fromEntries(Object.entries(shares).map(([name, percent]) => [name, percent / 100])),
+  })
+})
+
 test("tells everything that is wrong at once", () => {
   const refusal = styleOf({ canvas: "wall", background: "url(x)", padding: 50, zoom: 5 }, PAGE, CANVASES)
   expect(refusal).toEqual({

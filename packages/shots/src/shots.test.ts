@@ -3,7 +3,7 @@ import { isPaint } from "./backgrounds.ts"
 import { composeShot } from "./compose.ts"
 import { phone } from "./frames/devices.ts"
 import { layoutOf, outlineOf, type Placement, TILTS } from "./layout.ts"
-import { styleOf } from "./look.ts"
+import { type ShotLook, styleOf } from "./look.ts"
 import { overlayOf } from "./overlays/overlays.ts"
 import { paletteOf } from "./palette.ts"
 import { viewOf } from "./view.ts"
@@ -81,20 +81,66 @@ test("draws an overlay alike each time, as strong as asked and never stronger th
   expect(overlayOf({ ...cast, kind: "vignette", strength: 2 })).toContain("opacity:1;")
 })
 
-test("stays flat until something is turned, stands in space or is seen through a lens", () => {
+const drawn = (look: ShotLook, backdrop: string | null = null) => {
   const canvases = { names: [], find: () => ({ width: 1600, height: 900 }) }
-  const kindOf = (look: Parameters<typeof styleOf>[0]) => {
-    const resolved = styleOf(look, { kind: "page", url: "https://a.test/<b>" }, canvases)
-    if (!resolved.ok) throw new Error(resolved.problems)
-    const shot = composeShot(
-      resolved.style,
-      { width: 1440, height: 900, palette: WHITE },
-      { shot: "data:,", backdrop: null },
-      2,
-    )
-    return shot.kind
+  const resolved = styleOf(look, { kind: "page", url: "https://a.test/<b>" }, canvases)
+  if (!resolved.ok) throw new Error(resolved.problems)
+  const measured = { width: 1440, height: 900, palette: WHITE }
+  return composeShot(resolved.style, measured, { shot: "data:,", backdrop }, resolved.scale)
+}
+
+test("stays flat until something is turned, stands in space or is seen through a lens", () => {
+  const looks: ReadonlyArray<ShotLook> = [{}, { rotate: 10 }, { tilt: "left" }, { frame: "phone" }, { lens: "wide" }]
+  expect(looks.map((look) => drawn(look).kind)).toEqual(["flat", "flat", "staged", "staged", "staged"])
+})
+
+test.each<[string, ShotLook, ReadonlyArray<ShotLook>]>([
+  [
+    "flat",
+    {},
+    [
+      ...[
+        { background: "ocean" },
+        { noise: 50 },
+        { frame: "none" },
+        { frame: "window" },
+        { theme: "dark" },
+        { title: "Mine" },
+      ],
+      ...[{ border: "glass" }, { border: "solid" }, { radius: 99 }, { shadow: "hard" }, { shadowStrength: 50 }],
+      ...[
+        { padding: 20 },
+        { fit: "width" },
+        { zoom: 50 },
+        { position: "left" },
+        { offsetX: 9 },
+        { offsetY: 9 },
+        { rotate: 9 },
+      ],
+      ...[{ overlay: "palm" }, { overlay: "palm", overlayMode: "light" }, { overlay: "palm", overlayStrength: 50 }],
+    ] as ReadonlyArray<ShotLook>,
+  ],
+  [
+    "in space",
+    { tilt: "left" },
+    [
+      ...[
+        { background: "ocean" },
+        { noise: 50 },
+        { frame: "phone" },
+        { frame: "laptop" },
+        { theme: "dark" },
+        { title: "Mine" },
+      ],
+      ...[{ border: "glass" }, { radius: 99 }, { shadow: "hard" }, { zoom: 50 }, { position: "left" }, { rotate: 9 }],
+      ...[{ tilt: "up" }, { lens: "macro" }, { lensStrength: 50 }, { focus: 0 }, { overlay: "palm" }],
+    ] as ReadonlyArray<ShotLook>,
+  ],
+])("each wish changes a shot that is %s, and no two do the same", (_, usual, wishes) => {
+  const told = (look: ShotLook, backdrop?: string) => {
+    const shot = drawn({ ...usual, ...look }, backdrop)
+    return JSON.stringify(shot.kind === "flat" ? shot : { ...shot, page: shot.page("") })
   }
-  expect(
-    [{}, { rotate: 10 }, { tilt: "left" }, { frame: "phone" }, { lens: "wide" }].map((look) => kindOf(look as {})),
-  ).toEqual(["flat", "flat", "staged", "staged", "staged"])
+  const shots = [told({}), told({}, "data:,x"), ...wishes.map((wish) => told(wish))]
+  expect(shots.filter((shot, at) => shots.indexOf(shot) !== at)).toEqual([])
 })
