@@ -2,12 +2,16 @@ import { basename } from "node:path"
 import type { HostWindow, View } from "@ferrune/engine"
 import {
   type ActionId,
+  applyBrowserUpdate,
   type BrowserState,
+  type BrowserUpdate,
+  Channel,
   DownloadId,
   FolderId,
   PRESET_THEMES,
   PRIVACY_URL,
   ProfileId,
+  type ReceivedState,
   type ShellCommand,
   TabId,
   ThemeId,
@@ -27,6 +31,8 @@ type Seen = (browser: TestBrowser, state: BrowserState) => unknown
 type Effects = readonly [seen: Seen, then: unknown, given?: (browser: TestBrowser) => void]
 
 const [PINNED, BEHIND, SHOWN] = ["3", "4", "5"].map((id) => TabId.make(id)) as [TabId, TabId, TabId]
+/** By then the state is pushed. */
+const PUSHED = 20
 const ANCHOR = { x: 1, y: 2, width: 3, height: 4 }
 const POINT = { x: 1, y: 2 }
 const mod = { profile: "default", id: "notes" }
@@ -63,6 +69,16 @@ const renaming: Seen = (browser, published) => [
   published.renamingTab,
   uiPage(browser).focused,
 ]
+/** What the main document was told by now. */
+const told = (browser: TestBrowser): BrowserState => {
+  const updates = uiPage(browser).sent.filter(([channel]) => channel === Channel.state)
+  const received = updates.reduce<ReceivedState | undefined>(
+    (last, [, update]) => applyBrowserUpdate(last, update as BrowserUpdate),
+    undefined,
+  )
+  if (!received) throw new Error("The document was told nothing, or what it can't follow")
+  return received.state
+}
 const restKeyboard = (browser: TestBrowser) => {
   uiPage(browser).focused = 0
 }
@@ -517,13 +533,13 @@ it.for(ROWS)("carries out %s", ([, payload, [seen, then, given]]) =>
   inBrowser(function* (browser) {
     const send = yield* furnish(browser)
     given?.(browser)
-    yield* browser.pass()
-    const before = browser.window.state()
+    yield* browser.pass(PUSHED)
+    const before = told(browser)
     expect(seen(browser, before)).not.toEqual(then)
     yield* send("vesk:command", { payload: payload(before) })
     yield* Effect.promise(() => vi.dynamicImportSettled())
-    yield* browser.pass()
-    expect(seen(browser, browser.window.state())).toEqual(then)
+    yield* browser.pass(PUSHED)
+    expect(seen(browser, told(browser))).toEqual(then)
   })(),
 )
 
