@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
 import { delimiter, join } from "node:path"
+import { type TabId, themeModeOf } from "@ferrune/protocol"
 import sharp from "sharp"
 import { expect, test, vi } from "vitest"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
@@ -8,6 +9,7 @@ import { MakerServices } from "./maker-services.ts"
 import { eventually, PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
+import { taking } from "./steps.ts"
 import { userOf } from "./user.ts"
 
 const folder = freshFolder()
@@ -31,17 +33,7 @@ const open = async (url: string, title: string) => {
   )
 }
 
-/** Clicks what carries the label, as soon as it is there. */
-const click = (label: string) =>
-  vi.waitFor(async () => {
-    const isThere = await browser.run(`(() => {
-        const isMeant = (button) => !button.disabled && [button.ariaLabel, button.innerText.trim().split("\\n")[0]].includes(${JSON.stringify(label)})
-        const button = [...document.querySelectorAll("button, summary")].find(isMeant)
-        button?.click()
-        return button !== undefined
-      })()`)
-    expect(isThere, label).toBe(true)
-  }, PATIENCE)
+const use = (...steps: ReadonlyArray<string>) => browser.run(taking(...steps))
 
 /** Where the picture of the page lies, once it can be drawn on. */
 const captured = () =>
@@ -99,15 +91,15 @@ test("a command leads to the assistant, which answers until the user is signed o
   await user.press("Enter")
   await browser.untilShown("Envoyer à Manage")
   await user.type("Bonjour")
-  await click("Envoyer à Manage")
+  await use("Envoyer à Manage")
   await browser.untilShown("Vous avez écrit 7 caractères.")
 
   services.mood = "signed-out"
-  await click("Notifications")
+  await use("Notifications")
   await browser.untilShown("Connectez-vous à Manage.")
   services.mood = "usual"
-  await click("Commandes")
-  await click("Assistant Ferrune")
+  await use("Commandes")
+  await use("Assistant Ferrune")
   await browser.untilShown("Envoyer à Manage")
   expect(await browser.run("document.body.innerText")).not.toContain("Vous avez écrit")
 })
@@ -129,14 +121,14 @@ test("what is typed for the assistant and for support outlasts a page that chang
     await eventually(() => browser.run(`${field(label)} === null`), true)
   }
   const ask = async () => {
-    await click("Commandes")
-    await click("Assistant Ferrune")
+    await use("Commandes")
+    await use("Assistant Ferrune")
     await browser.untilShown("Envoyer à Manage")
   }
   const request = async () => {
-    await click("Commandes")
-    await click("Atelier")
-    await click("Créer une demande")
+    await use("Commandes")
+    await use("Atelier")
+    await use("Créer une demande")
     await browser.untilShown("Vérifier la demande")
   }
   const [question, subject, description] = [
@@ -154,7 +146,7 @@ test("what is typed for the assistant and for support outlasts a page that chang
   await leave(description)
   await ask()
   await written(question)
-  await click("Envoyer à Manage")
+  await use("Envoyer à Manage")
   await browser.untilShown("Vous avez écrit 13 caractères.")
   await leave(question)
   await ask()
@@ -164,26 +156,26 @@ test("what is typed for the assistant and for support outlasts a page that chang
   await request()
   await written(subject)
   await written(description)
-  await click("Vérifier la demande")
-  await click("Envoyer à Support")
+  await use("Vérifier la demande")
+  await use("Envoyer à Support")
   await browser.untilShown("Demande créée.")
   await leave(description)
   await request()
   expect(await browser.run(`${field(description)}.value`)).toContain("Page concernée")
-  await click("Fermer")
+  await use("Fermer")
 })
 
 test("what a mask covers is gone from the picture that is saved, shared or shown to the assistant", async () => {
   await open(`${services.support}docs/`, "Le pain de seigle")
-  await click("Commandes")
-  await click("Atelier")
-  await click("Capturer et annoter")
-  await click("Masquer")
+  await use("Commandes")
+  await use("Atelier")
+  await use("Capturer et annoter")
+  await use("Masquer")
   const canvas = await captured()
   await mouse("mousePressed", canvas.x + canvas.width / 2, canvas.y + canvas.height / 2)
   await mouse("mouseMoved", canvas.x + 40, canvas.y + 40)
   await mouse("mouseReleased", canvas.x + 10, canvas.y + 10)
-  await click("Enregistrer le PNG")
+  await use("Enregistrer le PNG")
   await browser.untilShown("PNG enregistré dans Téléchargements.")
 
   const [file = ""] = readdirSync(downloads)
@@ -193,15 +185,15 @@ test("what a mask covers is gone from the picture that is saved, shared or shown
   const { channels } = await sharp(await picture.extract(masked).removeAlpha().png().toBuffer()).stats()
   expect(channels.map(({ min, max }) => [min, max])).toEqual([0x10, 0x19, 0x27].map((value) => [value, value]))
 
-  await click("Partager avec Ferrune")
+  await use("Partager avec Ferrune")
   await questions.answer("Annuler")
   await browser.untilShown("Publication annulée.")
   expect(readdirSync(folder.path)).not.toContain("shared.png")
-  await click("Partager avec Ferrune")
+  await use("Partager avec Ferrune")
   expect(await questions.answer("Publier la capture")).toContain("Toute personne disposant du lien")
   await browser.untilShown("Lien public créé.")
-  await click("Analyser avec Manage")
-  await click("Envoyer à Manage")
+  await use("Analyser avec Manage")
+  await use("Envoyer à Manage")
   await browser.untilShown("et joint une capture.")
   const asked = services.received.findLast(({ path }) => path.endsWith("/velde-chat"))?.body
   const { images } = asked as { readonly images: ReadonlyArray<{ readonly dataUrl: string }> }
@@ -220,20 +212,20 @@ test("what is drawn on a capture outlasts its page's address and other tabs, unt
       document.querySelector('[aria-label="Texte à ajouter"]')?.value,
     ]`)
   const capture = async () => {
-    await click("Commandes")
-    await click("Atelier")
-    await click("Capturer et annoter")
+    await use("Commandes")
+    await use("Atelier")
+    await use("Capturer et annoter")
     return await captured()
   }
   const { x, y } = await capture()
   const blank = await drawing()
-  await click("Masquer")
+  await use("Masquer")
   await mouse("mousePressed", x + 40, y + 40)
   await browser.runInPage(page, `history.pushState(null, "", "?ailleurs"), document.title = "Ailleurs"`)
   await browser.untilShown("Ailleurs")
   await mouse("mouseMoved", x + 90, y + 90)
   await mouse("mouseReleased", x + 90, y + 90)
-  await click("Texte")
+  await use("Texte")
   await user.type("Four")
   await eventually(async () => ((await drawing()) as ReadonlyArray<string>)[1], "Four")
   const drawn = await drawing()
@@ -249,7 +241,7 @@ test("what is drawn on a capture outlasts its page's address and other tabs, unt
   await capture()
   expect(await browser.run(`document.querySelector("dialog.studio header > button").disabled`)).toBe(true)
 
-  await click("Texte")
+  await use("Texte")
   await user.type("Four")
   await eventually(async () => ((await drawing()) as ReadonlyArray<string>)[1], "Four")
   await user.press("Ctrl+W")
@@ -264,35 +256,222 @@ test("what the panel remembers of a client is saved to a file, forgotten, and re
   const remembered = () =>
     browser.run(`JSON.parse(localStorage["ferrune.sites.default.${bakery?.key}.session"] ?? "null")`)
   await open(`${services.manage}/manage/s/${bakery?.key}/chat`, `${bakery?.name} · chat`)
-  await click("Commandes")
-  await click("Client")
-  await click("Sauvegarde de l’espace")
-  await click("Enregistrer une copie")
+  await use("Commandes")
+  await use("Client")
+  await use("Sauvegarde de l’espace")
+  await use("Enregistrer une copie")
   await browser.untilShown("Copie enregistrée.")
   const pages = await remembered()
   expect(JSON.parse(readFileSync(copy, "utf8"))).toMatchObject({ scope: bakery?.key, paths: pages })
-  await click("Enregistrer une copie")
+  await use("Enregistrer une copie")
   await browser.untilShown("Choisissez un nouveau fichier.")
 
-  await click("Oublier les pages mémorisées")
-  await click("Confirmer et suspendre")
+  await use("Oublier les pages mémorisées")
+  await use("Confirmer et suspendre")
   await vi.waitFor(async () => expect(await remembered()).toBeNull())
   await browser.ask({ _tag: "ChooseFile", path: copy })
-  await click("Lire une copie")
-  await click("Confirmer la restauration")
+  await use("Lire une copie")
+  await use("Confirmer la restauration")
   await vi.waitFor(async () => expect(await remembered()).toEqual(pages))
 })
 
-test("the new-tab page greets, and leads to the panel in the sidebar", async () => {
+/** Takes the steps, and gives the address of the tab that they open, which closes again. */
+const opened = async (...steps: ReadonlyArray<string>) => {
+  const before = new Set((await browser.state()).tabs.map(({ id }) => id))
+  await use(...steps)
+  const isNew = ({ id }: { readonly id: TabId }) => !before.has(id)
+  const { tabs } = await browser.until(steps.join(", "), (state) => state.tabs.some(isNew))
+  const [tab] = tabs.filter(isNew)
+  if (tab) await browser.send({ _tag: "RemoveTab", id: tab.id })
+  await browser.until("the tab is gone", (state) => !state.tabs.some(isNew))
+  return tab?.url
+}
+
+test("whatever the panel finds or lists opens at its address", async () => {
+  const [_, workshop] = SITES
+  const workspace = `${services.manage}/manage/s/${bakery?.key}`
+  await open(`${workspace}/crm`, `${bakery?.name} · crm`)
+  const links: ReadonlyArray<readonly [steps: ReadonlyArray<string>, address: string]> = [
+    [["Notifications", "Facture F-1041 en retard"], `${workspace}/accounting/invoicing/invoices`],
+    [["Tout afficher"], `${workspace}/notifications`],
+    [
+      ["Commandes", "Recherche Ferrune", "Client, document… = quai", "Envoyer", "Hôtel du Quai"],
+      `${workspace}/crm/contacts/clients/15`,
+    ],
+    [["Client, document… = docs", "Docs"], `${services.support}docs/`],
+    [["Commandes", "Factures"], `${workspace}/accounting/invoicing/invoices`],
+    [["Commandes", "Assistant Ferrune", "Ouvrir la conversation"], `${workspace}/ai-chat`],
+    [["Commandes", "Client", "Messages"], `${workspace}/chat`],
+    [["Factures envoyées"], `${workspace}/accounting/invoicing/invoices?status=SENT`],
+    [
+      [
+        "Associer les domaines",
+        "Production = quai.example",
+        "Préproduction = test.quai.example",
+        "Enregistrer les sites",
+        "Site en production",
+      ],
+      "https://quai.example/",
+    ],
+    [["WordPress"], "https://quai.example/wp-admin/"],
+    [
+      ["Commandes", "Atelier", "Zint · aperçu en direct", "Port local de Zint = 4321", "Ouvrir le serveur local"],
+      "http://127.0.0.1:4321/",
+    ],
+  ]
+  for (const [steps, address] of links) expect(await opened(...steps)).toBe(address)
+  expect(await opened(bakery?.host ?? "", workshop?.host ?? "")).toContain(workshop?.key)
+})
+
+test("what a tool reads of the page becomes a question that waits for the user", async () => {
+  await open(`${services.support}docs/`, "Le pain de seigle")
+  const question = () => browser.run(`document.querySelector('[aria-label="Votre question"]')?.value`)
+  const prepared: ReadonlyArray<readonly [steps: ReadonlyArray<string>, question: RegExp]> = [
+    [["Audit de la page", "Expliquer le rapport"], /^Explique les problèmes .*Titre · 17 caractères/s],
+    [["Rapport client", "Rapport à relire = Four froid", "Proposer des corrections"], /^Rédige .*\n\nFour froid$/s],
+    [
+      ["Comparer deux pages", `Deuxième page = ${new URL(services.support).host} · Support`, "Lire les deux extraits"],
+      /^Compare .*Page B · localhost\nSupport/s,
+    ],
+    [["Console de la page", "Expliquer les erreurs"], /^Explique les erreurs /],
+    [
+      ["Traduire un extrait", "Langue cible = breton", "Relire avant traduction"],
+      /^Traduis en breton .*\n\nLaissez lever/s,
+    ],
+    [
+      [
+        "Zint · aperçu en direct",
+        "Journal de compilation",
+        "Journal de compilation = error: four",
+        "Préparer une analyse",
+      ],
+      /^Analyse .*\n\nerror: four$/s,
+    ],
+  ]
+  for (const [steps, expected] of prepared) {
+    await use("Commandes", "Atelier", ...steps)
+    await eventually(question, expect.stringMatching(expected))
+  }
+
+  await use("Modèle de question = Résumer", "Lire un extrait local", "Retirer l’extrait", "Lire un extrait local")
+  await eventually(
+    () => browser.run(`document.querySelector('[aria-label="Extrait à transmettre"]')?.value`),
+    expect.stringMatching(/^Laissez lever/),
+  )
+  await use("Envoyer à Manage")
+  await browser.untilShown("Réponse reçue.")
+  const sent = services.received.findLast(({ path }) => path.endsWith("/velde-chat"))?.body
+  expect(sent).toMatchObject({ message: expect.stringMatching(/^Résume .*\nLaissez lever/s) })
+  await use("Historique Manage")
+  await browser.untilShown("Assistant · Vous avez écrit")
+})
+
+test("the page is read alone, narrowed and watched", async () => {
+  await open(`${services.support}docs/`, "Le pain de seigle")
+  const page = (await browser.state()).activeTabId ?? ""
+  await use("Commandes", "Atelier", "Mode lecture")
+  await eventually(
+    () => browser.run(`document.querySelector("dialog article")?.innerText`),
+    expect.stringMatching("Laissez lever une nuit."),
+  )
+  await user.press("Escape")
+  await eventually(() => browser.run(`document.querySelector("dialog")`), null)
+  await use("Mobile")
+  await eventually(() => browser.runInPage(page, "innerWidth"), 390)
+  await use("Bureau", "Surveiller le texte", "Démarrer la veille")
+  await browser.untilShown("Veille locale · localhost")
+  await browser.runInPage(page, `document.querySelector("p").textContent = "Laissez lever deux nuits."`)
+  await use("Vérifier")
+  await browser.untilShown("Texte modifié")
+  await use("Arrêter")
+})
+
+test("the panel calculates, and wears what the user chooses", async () => {
+  const outcome = () => browser.run(`document.querySelector("output").innerText.replace(/\\s+/g, " ")`)
+  const calculations: ReadonlyArray<readonly [steps: ReadonlyArray<string>, outcome: string]> = [
+    [["Commandes", "TVA, marge et ROI", "Montant HT = 12,5"], "HT 12,50 € TVA 2,50 € TTC 15,00 €"],
+    [["Taux (%) = 10", "TTC"], "HT 11,36 € TVA 1,14 € TTC 12,50 €"],
+    [["Marge", "Coût HT = 80", "Vente HT = 100"], "Marge 20,00 € Sur vente 20 % Sur coût 25 %"],
+    [["ROI", "Investi = 1000", "Revenus = 1600", "Charges = 400"], "ROI 20 % Gain net 200,00 € Retour 10 mois"],
+    [["Durée (mois) = 24"], "ROI 20 % Gain net 200,00 € Retour 20 mois"],
+  ]
+  for (const [steps, expected] of calculations) {
+    await use(...steps)
+    await eventually(outcome, expected)
+  }
+
+  await use("Commandes", "Outils du navigateur", "Densité = Compacte", "Couleur de l’espace = Violet", "Docs")
+  const look = `(({ dataset, style, className }) => [dataset.qxDensity, style.getPropertyValue("--qx-accent"), className])(document.documentElement)`
+  await eventually(() => browser.run(look), ["compact", "#9252de", "qx-hide-docs"])
+  await use("Thème = Sombre")
+  await browser.until("the dark theme", ({ themes, themeId }) =>
+    themes.some((theme) => theme.id === themeId && themeModeOf(theme) === "Dark"),
+  )
   await browser.send({ _tag: "ShowFerruneHome" })
-  await browser.untilShown("Bonjour Claire")
-  await browser.untilShown("Factures en retard · 1")
-  await click("Personnaliser Vizer")
-  await click("Suivi client")
+  await use("Thème = Système", "Mémoire des onglets")
+  await browser.untilShown("en veille")
+  await use(`${bakery?.name} · crm`)
+  await browser.until("the tab is shown", ({ activeTabId }) => activeTabId !== null)
+
+  for (const [button, place] of [
+    ["Réglages avancés", "Appearance"],
+    ["1Password et Bitwarden", "Extensions"],
+    ["Import Chromium", "ChromiumImport"],
+  ] as const) {
+    await use(button)
+    await browser.until(place, ({ overlay }) => Object.values(overlay ?? {}).includes(place))
+    await browser.send({ _tag: "CloseOverlay" })
+  }
+})
+
+test("the client's pages are found, grouped and laid side by side, and come back once they are closed", async () => {
+  const page = (path: string) => `${services.manage}/manage/s/${bakery?.key}/${path}`
+  const nameOf = (path: string) => page(path).replace("http://", "")
+  await browser.closeTabs()
+  await open(page("crm"), `${bakery?.name} · crm`)
+  await open(page("chat"), `${bakery?.name} · chat`)
+  await open(page("crm/tasks"), "Tâches")
+  const { tabs, activeTabId } = await browser.state()
+  const [crm, chat] = ["crm", "chat"].map((path) => tabs.find(({ url }) => url === page(path))?.id)
+
+  await use("Commandes", "Client", `${bakery?.name} · crm`)
+  await browser.until("the page is shown", (state) => state.activeTabId === crm)
+  await browser.send({ _tag: "RemoveTab", id: activeTabId! })
+  expect(await opened("Pages récentes", nameOf("crm/tasks"))).toBe(page("crm/tasks"))
+
+  await use("Groupes et disposition", "Grouper les onglets libres")
+  const { groups } = await browser.until("the group is there", (state) => state.groups.length === 1)
+  expect(groups[0]?.tabs).toEqual(expect.arrayContaining([crm, chat]))
+  await use(nameOf("chat"), nameOf("crm"), "Enregistrer la disposition", "Ouvrir en vue partagée")
+  const { splits, tabs: all } = await browser.until("the layout is open", (state) => state.splits.length === 1)
+  expect(splits[0]?.tabs.map((id) => all.find((tab) => tab.id === id)?.url)).toEqual([page("chat"), page("crm")])
+})
+
+test("the new-tab page greets, and leads to the panel in the sidebar", async () => {
+  const requests = () => services.received.filter(({ path }) => path.includes("/crm/calendar")).length
+  await browser.send({ _tag: "ShowFerruneHome" })
+  // On a busy machine an answer may come too late to count.
+  await vi.waitFor(async () => {
+    const before = requests()
+    await use("Actualiser")
+    await eventually(() => browser.run(`document.querySelector(".hello ~ [aria-label=Actualiser]").disabled`), false)
+    const shown = await browser.run(`document.querySelector(".new-tab-page").innerText`)
+    expect(shown).toMatch(/Bonjour Claire.*Factures en retard · 1/s)
+    expect(requests()).toBeGreaterThan(before)
+  }, PATIENCE)
+  await use("Personnaliser Vizer", "Suivi client")
   await vi.waitFor(
     async () => expect(await browser.run("document.body.innerText")).not.toContain("Factures en retard · 1"),
     PATIENCE,
   )
-  await click("Mes espaces")
+  await use("Catalogue Quarn")
+  await browser.untilShown("Quarn Native · hors ligne")
+  await use("Outils", "Ajouter aux favoris", "Outils · hors ligne")
+  await eventually(() => browser.ask({ _tag: "RunInOtherWindows", code: "document.title" }), ["Ferrune · Outils"])
+  await use("Zint · aperçus", "Mode Zint = Quarn Go")
+  await use("Mes espaces")
   await browser.untilShown("Le cadenas crée un profil séparé avec sa propre connexion.")
+  expect(await opened("Tâches du jour")).toBe(`${services.manage}/manage/s/${bakery?.key}/crm/tasks`)
+  await use("Nouveau profil isolé pour atelier-lumen.example")
+  await browser.until("the profile", ({ profiles }) => profiles.some(({ name }) => name === "atelier-lumen.example"))
 })
