@@ -66,6 +66,7 @@ const setUp = async () => {
       permissions: ["geolocation", "microphone", "contextMenus", "scripting", "identity"],
       host_permissions: ["http://127.0.0.1/*"],
       action: { default_popup: "plain.html" },
+      options_ui: { page: "untouched.html", open_in_tab: true },
       background: { service_worker: "worker.js" },
       // The other extension is read before this one.
       padding: " ".repeat(5_000_000),
@@ -269,6 +270,24 @@ test("extensions' buttons stand in the same order after each start", async () =>
   expect(extensions.map(({ name }) => name)).toEqual(["Pages", "Neighbour"])
 })
 
+test("an extension's button shows the extension's own picture and text, and its menu opens the options", async () => {
+  const button = `document.querySelector('.extension-button[aria-label="Pages"]')`
+  const look = () =>
+    browser.run(`((button) => [button.querySelector("img").naturalWidth, button.textContent])(${button})`)
+  const draw = `Promise.all([
+    chrome.action.setIcon({ imageData: new ImageData(9, 9) }),
+    chrome.action.setBadgeText({ text: "3" }),
+  ]).then(() => 1)`
+  expect(await look()).not.toEqual([9, "3"])
+  await browser.ask({ _tag: "RunInWorker", name: "Pages", code: draw })
+  await eventually(look, [9, "3"])
+  const place = await browser.run(`(({ x, y }) => [x + 5, y + 5])(${button}.getBoundingClientRect())`)
+  const [x, y] = place as readonly [number, number]
+  await user.click(x, y, "right")
+  expect(await questions.answer("Options")).toBe("PagesOptions")
+  await browser.until("the options", ({ tabs }) => tabs.some(({ title }) => title === "Untouched"))
+})
+
 test("an extension's page may use what came with the extension, and what the user grants it", async () => {
   const { tabs } = await browser.until("its page", (state) => state.tabs.some(({ title }) => title === "Own page"))
   await eventually(() => told, ["geolocation"])
@@ -438,7 +457,7 @@ test("a page gets what is typed there after a popup closed, also where a side pa
   const { sidePanel } = await browser.until("the panel", (state) => state.sidePanel !== null)
   await setTimeout(1_000)
   await user.click(sidePanel!.frame.x + 100, sidePanel!.frame.y + 200)
-  await browser.send({ _tag: "CloseSidePanel" })
+  await browser.send({ ...button, id: "ponmlkjihgfedcbaponmlkjihgfedcba" })
   await browser.until("no panel", (state) => state.sidePanel === null)
   await browser.send({ ...button, id: ID })
   await vi.waitFor(async () => expect(await popupPlace()).toHaveLength(2), PATIENCE)
@@ -660,7 +679,10 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
     alignment: "bottom right",
     menu: false,
   })
-  onTestFinished(() => browser.send({ _tag: "CloseSidePanel" }))
+  onTestFinished(async () => {
+    await browser.send({ _tag: "CloseSidePanel" })
+    await browser.until("no panel", (state) => state.sidePanel === null)
+  })
   const { sidePanel } = await browser.until("the panel", (state) => state.sidePanel !== null)
   const { x, y } = sidePanel!.frame
   const before = asked.length

@@ -1,3 +1,4 @@
+import { once } from "node:events"
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
@@ -19,13 +20,19 @@ import { userOf } from "./user.ts"
 
 let site: Awaited<ReturnType<typeof startSite>>
 let folder: ReturnType<typeof freshFolder>
+const home = freshFolder()
 let browser: DrivenBrowser
 
 beforeAll(async () => {
   site = await startSite()
   vi.stubEnv("GITHUB_API_URL", site.url("github"))
+  // Files are saved below the home folder.
+  vi.stubEnv("HOME", home.path)
 })
-afterAll(() => site.close())
+afterAll(() => {
+  site.close()
+  home.remove()
+})
 beforeEach(async () => {
   folder = freshFolder()
   browser = await DrivenBrowser.start(folder.path)
@@ -249,17 +256,28 @@ test("after Chromium dies a hidden page loads when it is shown, with what was fi
   expect(filesHolding(text)).toEqual([])
 })
 
-test("a tab that was on its way to a server that never answers goes there again after a kill", async () => {
-  const silent = createServer(() => {}).listen(0, "127.0.0.1")
+test("after a kill a tab goes on to a server that never answers, and one that has to load shows its last picture", async () => {
+  let answers = true
+  const server = createServer((_, response) => {
+    if (answers) response.setHeader("content-type", "text/html").end("<title>Page pictured</title>")
+  }).listen(0, "127.0.0.1")
+  await once(server, "listening")
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  await browser.send({ _tag: "OpenTab", input: url })
+  await showing("pictured")
+  await vi.waitFor(() => expect(readdirSync(join(folder.path, "snapshots"))).toHaveLength(1), PATIENCE)
   const id = await open("home")
-  const url = `http://127.0.0.1:${(silent.address() as AddressInfo).port}/`
-  await browser.send({ _tag: "NavigateTab", id, input: url })
-  await vi.waitFor(() => expect(readFileSync(join(folder.path, "sidebar.json"), "utf8")).toContain(url), PATIENCE)
+  answers = false
+  await browser.send({ _tag: "NavigateTab", id, input: `${url}next` })
+  await vi.waitFor(() => expect(readFileSync(join(folder.path, "sidebar.json"), "utf8")).toContain("/next"), PATIENCE)
   await browser.quit("SIGKILL")
   await restart()
-  await browser.until("the address", (state) => activeTabOf(state)?.url === url)
-  silent.closeAllConnections()
-  silent.close()
+  const { tabs } = await browser.until("the address", (state) => activeTabOf(state)?.url === `${url}next`)
+  await browser.send({ _tag: "SelectTab", id: tabs.find((tab) => tab.url === url)!.id })
+  const picture = `document.querySelector(".pane img")?.naturalWidth > 100`
+  await vi.waitFor(async () => expect(await browser.run(picture)).toBe(true), PATIENCE)
+  server.closeAllConnections()
+  server.close()
 })
 
 test("when Chromium's network process dies, a page on its way still arrives, and the interface gets its files", async () => {
