@@ -51,6 +51,20 @@ test("states that come before the document listens wait for the first listener a
   expect([first.mock.calls.flat(), second.mock.calls]).toEqual([[1, 2, 3], []])
 })
 
+test("visits and the services' answers come to those who listen for them, until they stop", () => {
+  const { vesk, arrive } = openGlobals()
+  const heard: Array<string> = []
+  const hear = (what: string) => (value: unknown) => void heard.push(`${what}: ${value}`)
+  const stops = [vesk.onHistory(hear("visits")), vesk.onAgency(hear("agency")), vesk.onWorkspace(hear("workspace"))]
+  const tell = () => {
+    for (const channel of [Channel.history, Channel.agencyReply, Channel.workspaceReply]) arrive(channel, channel)
+  }
+  tell()
+  for (const stop of stops) stop()
+  tell()
+  expect(heard).toEqual(["visits: vesk:history", "agency: ferrune:agency-reply", "workspace: ferrune:workspace-reply"])
+})
+
 test("a pilot that comes too early waits for its handler, and only the last one does", () => {
   const { vesk, arrive } = openGlobals()
   arrive(Channel.pilot, "first")
