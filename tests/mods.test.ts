@@ -2,6 +2,7 @@ import { createSocket, type Socket } from "node:dgram"
 import { once } from "node:events"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
+import { isDeepStrictEqual } from "node:util"
 import type { ModManifest, ModView } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { galleryMods } from "../apps/ui/src/mods/gallery/samples.ts"
@@ -254,69 +255,87 @@ document.body.innerHTML = "<textarea></textarea>"`
   expect(await browser.run("parent.outerWidth - parent.innerWidth")).toBeLessThan(20)
 })
 
-/** One command, whose frame tells where it is shown and that it hears what it saved. */
-const looking: ModManifest = {
-  manifestVersion: 1,
-  id: "looking",
-  name: "Looking",
-  ui: {
-    source: `mod.save([mod.surface, mod.command, await mod.save("first")])`,
-    commands: [{ id: "look", title: "Look", height: 200, contextMenu: "image" }],
-  },
-}
+const PICTURE = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'/>"
 
-test.runIf(hasChecker)(
-  "a page's menu copies pictures and addresses, pastes, corrects a word, and opens a mod's command and the developer tools",
-  async () => {
-    await install(looking)
-    await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(server.address() as AddressInfo).port}/bank` })
-    const { activeTabId, activeProfileId: profile } = await browser.until("a page", ({ tabs, activeTabId: id }) =>
-      tabs.some((tab) => tab.id === id && tab.title === "Bank"),
-    )
-    const tab = String(activeTabId)
-    const address = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'/>"
-    await browser.runInPage(
-      tab,
-      `document.body.innerHTML = \`<img src="${address}"><h1 contenteditable>recieve</h1>\`
+/** A page with a picture and a misspelled word, which tells what is pasted there. */
+const showPage = async () => {
+  await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(server.address() as AddressInfo).port}/bank` })
+  const { activeTabId } = await browser.until("a page", ({ tabs, activeTabId: id }) =>
+    tabs.some((tab) => tab.id === id && tab.title === "Bank"),
+  )
+  const tab = String(activeTabId)
+  await browser.runInPage(
+    tab,
+    `document.body.innerHTML = \`<img src="${PICTURE}"><h1 contenteditable>recieve</h1>\`
     onpointermove = ({ target }) => { pointedAt = target.localName }
     addEventListener("paste", (event) => {
       event.preventDefault()
       pasted = event.clipboardData.getData("text") || event.clipboardData.items[0]?.type
     }); 0`,
-    )
-    const openMenu = async (element: "img" | "h1") => {
-      const { x, y } = await vi.waitFor(() => boxInWindow(browser, tab, element), PATIENCE)
-      // Until the page is drawn, and while a menu leaves, a click there goes elsewhere.
-      await browser.runInPage(tab, "pointedAt = ''")
-      await eventually(async () => {
-        await user.move(x + 20, y + 20)
-        return browser.runInPage(tab, "pointedAt")
-      }, element)
-      await user.click(x + 20, y + 20, "right")
-    }
+  )
+  const openMenu = async (element: "img" | "h1") => {
+    const { x, y } = await vi.waitFor(() => boxInWindow(browser, tab, element), PATIENCE)
+    // Until the page is drawn, and while a menu leaves, a click there goes elsewhere.
+    await browser.runInPage(tab, "pointedAt = ''")
+    await eventually(async () => {
+      await user.move(x + 20, y + 20)
+      return browser.runInPage(tab, "pointedAt")
+    }, element)
+    await user.click(x + 20, y + 20, "right")
+  }
+  return { openMenu, run: (code: string) => browser.runInPage(tab, code) }
+}
+
+test("a mod's command opens from a page's menu in a window, and from the toolbar in the command bar, which Escape leads back to", async () => {
+  await install({
+    manifestVersion: 1,
+    id: "looking",
+    name: "Looking",
+    ui: {
+      // Its frame tells where it is shown, and that it hears what it saved.
+      source: `if (mod.command) mod.save([mod.surface, mod.command, await mod.save("first")])`,
+      toolbar: { width: 40 },
+      commands: [{ id: "look", title: "Look", height: 200, contextMenu: "image" }],
+    },
+  })
+  const { openMenu } = await showPage()
+  await openMenu("img")
+  await questions.press("Vesk mods")
+  await questions.answer("Looking · Look")
+  await untilShared("looking", (value) => isDeepStrictEqual(value, ["window", "look", true]))
+  const otherWindows = () => browser.ask({ _tag: "RunInOtherWindows", code: "1" })
+  expect(await otherWindows()).toEqual([1])
+
+  await browser.run(`document.querySelector('[aria-label="Open Look"]').click()`)
+  await untilShared("looking", (value) => isDeepStrictEqual(value, ["command", "look", true]))
+  await user.press("Escape")
+  await browser.until("the command bar", ({ overlay }) =>
+    isDeepStrictEqual(overlay, { _tag: "Palette", mode: "NewTab" }),
+  )
+
+  const { activeProfileId: profile } = await browser.state()
+  await browser.send({ _tag: "RemoveMod", profile, id: "looking" })
+  await eventually(otherWindows, [])
+})
+
+test.runIf(hasChecker)(
+  "a page's menu copies pictures and addresses, pastes, corrects a word, and opens the developer tools",
+  async () => {
+    const { openMenu, run } = await showPage()
     const choose = async (element: "img" | "h1", label: string) => {
       await openMenu(element)
       await questions.answer(label)
     }
     const pasted = async () => {
       await choose("h1", "PasteCtrl+V")
-      return browser.runInPage(tab, "globalThis.pasted")
+      return run("globalThis.pasted")
     }
     await choose("img", "Copy Image")
     await eventually(pasted, "image/png")
     await choose("img", "Copy Image Address")
-    await eventually(pasted, address)
+    await eventually(pasted, PICTURE)
     await choose("h1", "receive")
-    await eventually(() => browser.runInPage(tab, "document.body.innerText"), "receive")
-
-    await openMenu("img")
-    await questions.press("Vesk mods")
-    await questions.answer("Looking · Look")
-    expect(await untilShared("looking", Array.isArray)).toEqual(["window", "look", true])
-    const otherWindows = () => browser.ask({ _tag: "RunInOtherWindows", code: "1" })
-    await eventually(otherWindows, [1])
-    await browser.send({ _tag: "RemoveMod", profile, id: "looking" })
-    await eventually(otherWindows, [])
+    await eventually(() => run("document.body.innerText"), "receive")
 
     await choose("img", "Inspect Element")
     const ask = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })

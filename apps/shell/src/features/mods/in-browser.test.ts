@@ -15,6 +15,7 @@ const notes: ModManifest = {
   sidebar: { rows: [{ text: "Read", url: "https://notes.example/read" }] },
   ui: {
     source: "mod.draw()",
+    state: "profile",
     commands: [
       { id: "write", title: "Write", height: 200, contextMenu: "selection" },
       { id: "list", title: "List", height: 200 },
@@ -26,8 +27,9 @@ const notes: ModManifest = {
 const modsIn = (browser: TestBrowser) => {
   commanding(browser)
   const files = new Map<string, string>()
-  const save = (file: string, text: string) => Effect.sync(() => files.set(file, text)).pipe(Effect.as(true))
-  Object.assign(browser.storage, { save, load: (file: string) => Effect.sync(() => files.get(file)) })
+  const saveNow = (file: string, text: string) => files.set(file, text).size > 0
+  const save = (file: string, text: string) => Effect.sync(() => saveNow(file, text))
+  Object.assign(browser.storage, { save, saveNow, load: (file: string) => Effect.sync(() => files.get(file)) })
   return function* () {
     yield* browser.pass()
     const mods = modsOf(browser, () => {})
@@ -113,17 +115,20 @@ it(
     const { id: profile } = browser.profiles.shown
     const run = (command: ShellCommand) => browser.commands.run(command)
     const restarted = function* () {
+      browser.features.saveNow()
       yield* start()
-      return browser.window.state().mods.map(({ manifest, enabled, hidden }) => [manifest.id, enabled, hidden])
+      return browser.window.state().mods.map((mod) => [mod.manifest.id, mod.enabled, mod.hidden, mod.shared])
     }
     yield* restarted()
     for (const id of ["notes", "off", "removed"]) run({ _tag: "SaveMod", profile, manifest: { ...notes, id } })
     run({ _tag: "SetModSurface", profile, id: "notes", surface: "commands", visible: false })
     run({ _tag: "SetModEnabled", profile, id: "off", enabled: false })
     run({ _tag: "RemoveMod", profile, id: "removed" })
+    const { instance = "" } = browser.window.state().mods[0]!
+    run({ _tag: "SetModState", profile, id: "notes", instance, value: "1" })
     expect(yield* restarted()).toEqual([
-      ["notes", true, ["commands"]],
-      ["off", false, undefined],
+      ["notes", true, ["commands"], "1"],
+      ["off", false, undefined, undefined],
     ])
 
     for (const id of ["notes", "off"])
