@@ -21,8 +21,8 @@ import { Effect } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "./core/browser-fixture.ts"
 import { shortcutsOf } from "./core/commands/keyboard.ts"
-import type { FakePage } from "./core/tabs/fake-page.ts"
-import { DOWNLOADED, furnish } from "./furnished-fixture.ts"
+import type { FakePage, FakeView } from "./core/tabs/fake-page.ts"
+import { DOWNLOADED, furnish, SECOND_THEME } from "./furnished-fixture.ts"
 
 type Command = typeof ShellCommand.Encoded
 type Fields<Tag extends Command["_tag"]> = Omit<Extract<Command, { readonly _tag: Tag }>, "_tag">
@@ -245,7 +245,11 @@ const COMMANDS: {
   UninstallExtension: [{ id: "blocker" }, called("uninstall"), ["blocker"]],
   ResizeSidebar: [{ width: 300 }, state("sidebarWidth"), 300],
   EndSidebarResize: [{}, written, "/user/layout.json"],
-  SelectProfile: [{ id: "second" }, state("activeProfileId"), "second"],
+  SelectProfile: [
+    { id: "second" },
+    (_, { activeProfileId, themeId }) => [activeProfileId, themeId],
+    ["second", SECOND_THEME],
+  ],
   ShowProfileMenu: [{ id: "second", ...POINT }, popup, "Profile second"],
   EditProfile: [
     { id: "second", ...POINT },
@@ -363,8 +367,11 @@ const COMMANDS: {
   SplitWithNewTab: [{ input: "new.test" }, (_, { splits }) => splits.map(({ tabs }) => tabs), [[SHOWN, "6"]]],
   ResizeSplit: [
     ({ splits }) => ({ id: splits[0]!.id, sizes: [0.25, 0.75] }),
-    (_, { splits }) => splits[0]?.sizes,
-    [0.25, 0.75],
+    ({ tabs }, { splits }) => {
+      const [left, right] = tabs.shown().map(({ view }) => (view as FakeView).bounds.width)
+      return [splits[0]?.sizes, right! > 2 * left!]
+    },
+    [[0.25, 0.75], true],
     (browser) => browser.tabs.splitWith(BEHIND, "Left"),
   ],
   PressWindowButton: [{ button: "Minimize" }, called("minimize"), []],
@@ -544,7 +551,7 @@ it.for(ROWS)("carries out %s", ([, payload, [seen, then, given]]) =>
 )
 
 it(
-  "writes down what the user changes",
+  "writes down what the user changes, but nothing of a private profile",
   inBrowser(function* (browser) {
     const send = yield* furnish(browser)
     const files = () => [...browser.called("saveText"), ...browser.called("save")].map(([, file]) => file)
@@ -560,17 +567,27 @@ it(
       SetArchiveAfter: "archive.json",
       RetryDownload: "downloads.json",
     }
-    for (const [tag, file] of Object.entries(changes)) {
+    const writtenBy = function* (tag: keyof typeof COMMANDS) {
       const before = files().length
-      yield* send("vesk:command", { payload: payloadOf(tag as keyof typeof COMMANDS, browser.window.state()) })
+      yield* send("vesk:command", { payload: payloadOf(tag, browser.window.state()) })
       yield* browser.pass(1000)
-      expect([
-        tag,
-        files()
-          .slice(before)
-          .map((path) => basename(String(path))),
-      ]).toEqual([tag, expect.arrayContaining([file])])
+      return files()
+        .slice(before)
+        .map((path) => basename(String(path)))
     }
+    for (const [tag, file] of Object.entries(changes)) {
+      expect([tag, yield* writtenBy(tag as keyof typeof COMMANDS)]).toEqual([tag, expect.arrayContaining([file])])
+    }
+
+    browser.profiles.openPrivate()
+    yield* browser.pass()
+    browser.tabs.open(browser.profiles.shown, "https://secret.test/", true, "Today")
+    yield* browser.pass(1000)
+    for (const tag of ["SelectTheme", "ToggleExtensionPinned", "SetSitePermission", "CreateBoost"] as const) {
+      expect([tag, yield* writtenBy(tag)]).toEqual([tag, []])
+    }
+    const { boosts, decisions } = browser.profiles.shown
+    expect([boosts.length, decisions.length]).toEqual([1, 1])
   }),
 )
 

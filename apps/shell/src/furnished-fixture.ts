@@ -8,6 +8,7 @@ import {
   GroupId,
   LiveFolderId,
   ONE_PASSWORD_MOD,
+  PRESET_THEMES,
   tabNode,
 } from "@ferrune/protocol"
 import { Effect, Scope, Stream } from "effect"
@@ -24,6 +25,8 @@ import { savedMods } from "./features/mods/saved-mods.ts"
 import { Updater } from "./features/updates/native-updater.ts"
 import { makeTelemetry } from "./features/usage/telemetry.ts"
 import { Telemetry } from "./features/usage/telemetry-service.ts"
+
+export const SECOND_THEME = PRESET_THEMES[2]!.id
 
 /** A file that is there. */
 export const DOWNLOADED = fileURLToPath(import.meta.url)
@@ -66,7 +69,8 @@ const answering = <Thing extends object>(thing: Thing, answers: { readonly [Name
 
 const standIns = (browser: TestBrowser) => {
   const { desktop, storage } = browser
-  const { extensions } = browser.profiles.shown.session
+  const { session } = browser.profiles.shown
+  const { extensions } = session
   let isDefault = false
   Object.assign(desktop, {
     path: (folder: string) => `/user/${folder}`,
@@ -77,7 +81,8 @@ const standIns = (browser: TestBrowser) => {
       isDefault = true
     }),
   })
-  Object.assign(browser.engine, { createSession: () => Effect.succeed(browser.profiles.shown.session) })
+  Object.assign(session, { ready: Effect.void, clearSiteData: Effect.void })
+  Object.assign(browser.engine, { createSession: () => Effect.succeed(session) })
   answering(desktop, { writeText: Promise.resolve(true), writePng: Effect.void })
   Object.assign(storage, {
     load: (file: string) => Effect.succeed(FILES[file.slice(file.lastIndexOf("/") + 1)]),
@@ -90,6 +95,7 @@ const standIns = (browser: TestBrowser) => {
     provider: () => ({ id: "passwords", setupPage: "", helpUrl: "" }),
     changes: Stream.never,
     sidePanels: Stream.never,
+    popups: Stream.never,
   })
   answering(extensions, { activate: Effect.void, install: Effect.never })
 }
@@ -171,7 +177,7 @@ const fill = Effect.fnUntraced(function* (browser: TestBrowser) {
 
 /** A browser with all its features, and with something in it for each of its commands. Gives what a document sends them by. */
 export const furnish = Effect.fnUntraced(function* (browser: TestBrowser) {
-  browser.addProfile("second")
+  browser.addProfile("second", { themeId: SECOND_THEME })
   commanding(browser)
   standIns(browser)
   const archives = yield* Effect.provide(ArchiveStore, ArchiveStore.layer).pipe(

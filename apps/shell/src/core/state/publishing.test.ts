@@ -15,11 +15,14 @@ it(
   "pushes at most every 16 ms, whatever happens in between, and tells its listeners",
   inBrowser(function* (browser) {
     publishing(browser)
+    Object.assign(browser.desktop, { appearance: () => "Dark" })
     let heard = 0
     browser.window.changeListeners.add(() => heard++)
     browser.window.publish()
     yield* browser.pass(0)
-    expect(updatesOf(browser.window.ui)).toMatchObject([{ _tag: "Snapshot", revision: 1 }])
+    expect(updatesOf(browser.window.ui)).toMatchObject([
+      { _tag: "Snapshot", revision: 1, state: { appearance: "Dark", supportsExtensions: true } },
+    ])
 
     browser.window.isDefaultBrowser = true
     for (let call = 0; call < 10; call++) browser.window.publish()
