@@ -39,36 +39,9 @@ const mod = { profile: "default", id: "notes" }
 const theme = PRESET_THEMES[3]!
 const backdrop = { colors: ["#336699"], intensity: 0.5, grain: 0, scheme: "Dark" } as const
 
-const state =
-  <Name extends keyof BrowserState>(name: Name): Seen =>
-  (_, published) =>
-    published[name]
-const called =
-  (name: string): Seen =>
-  (browser) =>
-    browser
-      .called(name)
-      .at(-1)
-      ?.slice(1)
-      .filter((value) => value !== browser.window.host)
-const order: Seen = (_, { tabs }) => tabs.map(({ id }) => id).join(" ")
-/** Also how many tabs can be reopened. */
-const orderAndClosed: Seen = (browser, published) => [order(browser, published), published.closedTabs]
-const tab =
-  (id: string, name: keyof BrowserState["tabs"][number]): Seen =>
-  (_, { tabs }) =>
-    tabs.find((row) => row.id === id)?.[name]
-const folder =
-  (id: string, name: keyof BrowserState["folders"][number]): Seen =>
-  (_, { folders }) =>
-    folders.find((known) => known.id === id)?.[name]
 const uiPage = (browser: TestBrowser) => browser.window.ui.page as FakePage
-/** What gets a name, and whether the sidebar has the keyboard for that. */
-const renaming: Seen = (browser, published) => [
-  published.renamingFolder,
-  published.renamingTab,
-  uiPage(browser).focused,
-]
+const page = (browser: TestBrowser, id: TabId) => pageOf(browser.tabs.get(id))
+
 /** What the main document was told by now. */
 const told = (browser: TestBrowser): BrowserState => {
   const updates = uiPage(browser).sent.filter(([channel]) => channel === Channel.state)
@@ -79,47 +52,78 @@ const told = (browser: TestBrowser): BrowserState => {
   if (!received) throw new Error("The document was told nothing, or what it can't follow")
   return received.state
 }
-const restKeyboard = (browser: TestBrowser) => {
-  uiPage(browser).focused = 0
-}
-const activeUrl: Seen = (_, { tabs, activeTabId }) => tabs.find(({ id }) => id === activeTabId)?.url
-const menu: Seen = (_, published) => published.menu?.label
-const page = (browser: TestBrowser, id: TabId) => pageOf(browser.tabs.get(id))
-const lastLoad =
-  (id: TabId): Seen =>
-  (browser) =>
-    page(browser, id).loads.at(-1)
-const notes =
-  (name: keyof BrowserState["mods"][number]): Seen =>
-  (_, { mods }) =>
-    mods[0]?.[name]
+
+const state =
+  (name: keyof BrowserState): Seen =>
+  (_, published) =>
+    published[name]
+const tab =
+  (id: TabId, name: keyof BrowserState["tabs"][number]): Seen =>
+  (_, { tabs }) =>
+    tabs.find((row) => row.id === id)?.[name]
+const folder =
+  (id: string, name: keyof BrowserState["folders"][number]): Seen =>
+  (_, { folders }) =>
+    folders.find((known) => known.id === id)?.[name]
 const download =
   (id: string): Seen =>
   (_, { downloads }) =>
     downloads.find((known) => known.id === id)?.state
-const popup: Seen = (browser) => (browser.called("popup").at(-1)?.[1] as ReadonlyArray<{ label?: string }>)?.[0]?.label
-const modIds: Seen = (_, { mods }) => mods.map(({ manifest }) => manifest.id)
-const look = ({ themes, themeId }: BrowserState) => themes.find(({ id }) => id === themeId)?.look
-const written: Seen = (browser) => browser.called("saveText").at(-1)?.[1]
-const littleUrls: Seen = (_, { razaziVavs }) => razaziVavs.map(({ url }) => url)
-const openLittle = (browser: TestBrowser) => {
-  browser.window.openLittleWindow("https://little.test/1")?.load("https://little.test/2")
-}
-
+const notes =
+  (name: keyof BrowserState["mods"][number]): Seen =>
+  (_, { mods }) =>
+    mods[0]?.[name]
+const order: Seen = (_, { tabs }) => tabs.map(({ id }) => id).join(" ")
+/** Also how many tabs can be reopened. */
+const orderAndClosed: Seen = (browser, published) => [order(browser, published), published.closedTabs]
+const activeUrl: Seen = (_, { tabs, activeTabId }) => tabs.find(({ id }) => id === activeTabId)?.url
 const archived: Seen = (_, { archive }) => archive.tabs.map(({ id }) => id)
+const littleUrls: Seen = (_, { razaziVavs }) => razaziVavs.map(({ url }) => url)
+const look = ({ themes, themeId }: BrowserState) => themes.find(({ id }) => id === themeId)?.look
+const menu: Seen = (_, published) => published.menu?.label
+const modIds: Seen = (_, { mods }) => mods.map(({ manifest }) => manifest.id)
 const zoom: Seen = (_, { site }) => site?.zoom
+
+/** What a stand-in was called with last, without the window. */
+const called =
+  (name: string): Seen =>
+  (browser) =>
+    browser
+      .called(name)
+      .at(-1)
+      ?.slice(1)
+      .filter((value) => value !== browser.window.host)
+const popup: Seen = (browser) => (browser.called("popup").at(-1)?.[1] as ReadonlyArray<{ label?: string }>)?.[0]?.label
+const written: Seen = (browser) => browser.called("saveText").at(-1)?.[1]
+const lastLoad =
+  (id: TabId): Seen =>
+  (browser) =>
+    page(browser, id).loads.at(-1)
 const did =
   (id: TabId): Seen =>
   (browser) =>
     page(browser, id).ran
-const openPeek = (browser: TestBrowser) => browser.window.openPeek(browser.profiles.shown, "https://peek.test/", SHOWN)
 const finds: Seen = (browser) => page(browser, SHOWN).finds
-const searching = (browser: TestBrowser) => {
+/** What gets a name, and how often the sidebar was given the keyboard. */
+const renaming: Seen = (browser, { renamingFolder, renamingTab }) => [
+  renamingFolder,
+  renamingTab,
+  uiPage(browser).focused,
+]
+
+const openLittle = (browser: TestBrowser) =>
+  browser.window.openLittleWindow("https://little.test/1")?.load("https://little.test/2")
+const openPeek = (browser: TestBrowser) => browser.window.openPeek(browser.profiles.shown, "https://peek.test/", SHOWN)
+const openFolderMenu = (browser: TestBrowser) => browser.commands.folderMenu(FolderId.make("folder"), 1, 2)
+const search = (browser: TestBrowser) => {
   browser.tabs.openFind()
   browser.tabs.findInPage("word", true)
 }
+const restKeyboard = (browser: TestBrowser) => {
+  uiPage(browser).focused = 0
+}
 
-/** Their features' tests run these, or those in the real browser. */
+/** Nothing of these is to be seen here. Most run in their features' tests, or in those of the real browser. */
 type Elsewhere =
   | "BeginSidebarResize"
   | "CloseSidePanel"
@@ -167,12 +171,7 @@ const COMMANDS: {
   // It offers archived tabs too.
   OpenPalette: [{ mode: "NewTab" }, archived, ["old"]],
   OpenSiteControls: [{ anchor: ANCHOR }, state("overlay"), { _tag: "SiteControls", anchor: ANCHOR }],
-  FindInPage: [
-    { text: "word", forward: false },
-    (browser) => page(browser, SHOWN).finds,
-    [["word", false, false]],
-    (browser) => browser.tabs.openFind(),
-  ],
+  FindInPage: [{ text: "word", forward: false }, finds, [["word", false, false]], (browser) => browser.tabs.openFind()],
   CloseOverlay: [{}, state("overlay"), null, (browser) => browser.tabs.openFind()],
   FinishedOverlayExit: [
     {},
@@ -342,18 +341,8 @@ const COMMANDS: {
   ToggleLiveFolderCollapsed: [{ id: "pulls" }, (_, { liveFolders }) => liveFolders[0]?.collapsed, true],
   OpenLiveFolderItem: [{ id: "pulls", url: "https://pulls.test/1" }, activeUrl, "https://pulls.test/1"],
   ShowLiveFolderMenu: [{ id: "pulls", ...POINT }, menu, "Live Folder"],
-  ChooseMenuItem: [
-    (state) => ({ menu: state.menu!.id, item: 0 }),
-    state("renamingFolder"),
-    "folder",
-    (browser) => browser.commands.folderMenu(FolderId.make("folder"), 1, 2),
-  ],
-  DismissMenu: [
-    (state) => ({ menu: state.menu!.id }),
-    state("overlay"),
-    null,
-    (browser) => browser.commands.folderMenu(FolderId.make("folder"), 1, 2),
-  ],
+  ChooseMenuItem: [(state) => ({ menu: state.menu!.id, item: 0 }), state("renamingFolder"), "folder", openFolderMenu],
+  DismissMenu: [(state) => ({ menu: state.menu!.id }), state("overlay"), null, openFolderMenu],
   RestoreArchivedTab: [{ id: "old" }, activeUrl, "https://old.test/"],
   ForgetArchivedTab: [{ id: "old" }, (browser) => browser.archives.of(browser.profiles.shown.id).tabs, []],
   SetArchiveAfter: [{ after: "7Days" }, (_, { archive }) => archive.after, "7Days"],
@@ -409,6 +398,7 @@ const COMMANDS: {
   ],
 }
 
+/** As above. The second engine's run only where it is. */
 type ElsewhereToo =
   | "ImportArcThemes"
   | "ImportBookmarks"
@@ -481,7 +471,7 @@ const ACTIONS: { readonly [Id in Exclude<ActionId, ElsewhereToo>]: Effects } = {
       ["word", true, false],
       ["word", true, true],
     ],
-    searching,
+    search,
   ],
   FindPrevious: [
     finds,
@@ -489,7 +479,7 @@ const ACTIONS: { readonly [Id in Exclude<ActionId, ElsewhereToo>]: Effects } = {
       ["word", true, false],
       ["word", false, true],
     ],
-    searching,
+    search,
   ],
   MakeDefaultBrowser: [state("defaultBrowser"), true],
   NewFolder: [(_, { folders }) => folders.length, 3],
@@ -554,7 +544,6 @@ it(
   "writes down what the user changes, but nothing of a private profile",
   inBrowser(function* (browser) {
     const send = yield* furnish(browser)
-    const files = () => [...browser.called("saveText"), ...browser.called("save")].map(([, file]) => file)
     const changes: Partial<Record<keyof typeof COMMANDS, string>> = {
       SelectTheme: "themes.json",
       RenameProfile: "profiles.json",
@@ -568,12 +557,11 @@ it(
       RetryDownload: "downloads.json",
     }
     const writtenBy = function* (tag: keyof typeof COMMANDS) {
-      const before = files().length
+      const before = ["saveText", "save"].map((name) => [name, browser.called(name).length] as const)
       yield* send("vesk:command", { payload: payloadOf(tag, browser.window.state()) })
       yield* browser.pass(1000)
-      return files()
-        .slice(before)
-        .map((path) => basename(String(path)))
+      const calls = before.flatMap(([name, count]) => browser.called(name).slice(count))
+      return calls.map(([, file]) => basename(String(file)))
     }
     for (const [tag, file] of Object.entries(changes)) {
       expect([tag, yield* writtenBy(tag as keyof typeof COMMANDS)]).toEqual([tag, expect.arrayContaining([file])])

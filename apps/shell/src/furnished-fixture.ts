@@ -101,7 +101,7 @@ const standIns = (browser: TestBrowser) => {
 }
 
 const addFeatures = Effect.fnUntraced(function* (browser: TestBrowser) {
-  const { desktop, runFork, scope, storage, uiHost } = browser
+  const { desktop, runFork, storage, uiHost } = browser
   const telemetry = yield* makeTelemetry({
     reports: false,
     endpoint: "",
@@ -127,23 +127,20 @@ const addFeatures = Effect.fnUntraced(function* (browser: TestBrowser) {
     Effect.provideService(UiHost, uiHost),
     Effect.provideService(Updater, updater),
     Effect.provide(Feedback.disabled),
-    Effect.provideService(Scope.Scope, scope),
   )
   Object.assign(browser.asked, features)
   yield* features.features.startProfile(browser.profiles.shown)
-}, Effect.scoped)
+})
 
-/** What the shown profile has of everything. Tabs are named by their place. */
+/** Tabs get their ids in the order in which they are added. */
 const fill = Effect.fnUntraced(function* (browser: TestBrowser) {
   const { shown } = browser.profiles
-  const add = (name: string, ...[zone]: Parameters<TestBrowser["add"]>) => browser.add(zone, `https://${name}.test/`)
-  add("favorite", "Favorite")
-  const [filed, pinned] = [add("filed", "Pinned"), add("pinned", "Pinned")]
-  const [folder, other] = ["folder", "other"].map((id) => FolderId.make(id))
-  shown.dispatch({
-    _tag: "SetPinned",
-    tree: [folderNode(folder!, "Work", [tabNode(filed.id)]), folderNode(other!, "Fun", []), tabNode(pinned.id)],
-  })
+  browser.add("Favorite", "https://favorite.test/")
+  const filed = browser.add("Pinned", "https://filed.test/")
+  const pinned = browser.add("Pinned", "https://pinned.test/")
+  const folder = folderNode(FolderId.make("folder"), "Work", [tabNode(filed.id)])
+  const other = folderNode(FolderId.make("other"), "Fun", [])
+  shown.dispatch({ _tag: "SetPinned", tree: [folder, other, tabNode(pinned.id)] })
   const behind = browser.tabs.open(shown, "https://behind.test/", true, "Today")
   pageOf(behind).load("https://behind.test/next")
   browser.tabs.groups = [{ id: GroupId.make("group"), name: "", color: "Blue", collapsed: false, tabs: [behind.id] }]
@@ -186,7 +183,7 @@ export const furnish = Effect.fnUntraced(function* (browser: TestBrowser) {
   Object.assign(browser.archives, archives)
   yield* archives.open(browser.profiles.shown.id, browser.profiles.shown.dir)
   const send = listen(browser)
-  yield* addFeatures(browser)
+  yield* Scope.provide(addFeatures(browser), browser.scope)
   yield* fill(browser)
   return send
 })
