@@ -30,6 +30,16 @@ journey("tabs and folders are dragged to where they shall be", "state=day", asyn
   }
   await page.drag(".folder:nth-child(1) > .row", "[data-tab=four]")
   await expectSent({ _tag: "MoveFolder", id: "ecrins", parent: null, index: 2 }, { _tag: "EndedTabDrag" })
+
+  // Room for the first favourite opens above the profile's name once a tab is dragged.
+  await page.evaluate(`preview.change({ tabs: preview.state.tabs.filter(({ zone }) => zone !== "Favorite") })`)
+  await page.until(`!frames[0].document.querySelector(".profile-pane.active .favorites")`)
+  await page.drag("[data-tab=radio]", ".profile-name")
+  await expectSent(
+    { _tag: "BeganTabDrag", id: "radio" },
+    { _tag: "MoveTab", id: "radio", zone: "Favorite", index: 0 },
+    { _tag: "EndedTabDrag" },
+  )
 })
 
 journey(
@@ -55,7 +65,7 @@ journey(
   },
 )
 
-journey("a pinned tab is renamed in its row, and a tab of a split in its part", "state=day", async () => {
+journey("what is renamed has its field in its place, and a favourite below the others", "state=day", async () => {
   await page.click("[data-select-tab=atlas]", "left", 2)
   await page.find("[data-tab=atlas] input:focus")
   await page.type("Huts")
@@ -67,11 +77,35 @@ journey("a pinned tab is renamed in its row, and a tab of a split in its part", 
   )
   await expect.poll(() => shown("[data-tab=atlas] .label"), PATIENCE).toEqual(["Huts"])
 
+  await page.click(".folder .select", "left", 2)
+  await page.find(".folder input:focus")
+  await page.type("Alps")
+  await page.key("Enter")
+  await expectSent(
+    { _tag: "ToggleFolderCollapsed", id: "ecrins" },
+    { _tag: "ToggleFolderCollapsed", id: "ecrins" },
+    { _tag: "EditFolderName", id: "ecrins" },
+    { _tag: "RenameFolder", id: "ecrins", name: "Alps" },
+  )
+  await expect.poll(() => shown(".folder:first-child > .row"), PATIENCE).toEqual(["Alps"])
+
+  await page.evaluate(`preview.change({ renamingTab: "courrier" })`)
+  await page.find(".renaming input:focus")
+  await page.type("Post")
+  await page.key("Enter")
+  await expectSent({ _tag: "RenameTab", id: "courrier", name: "Post" })
+
   await page.evaluate(`preview.change({ renamingTab: "meteo" })`)
   await page.find(".split-row input:focus")
   await page.key("Escape")
   await expectSent({ _tag: "RenameTab", id: "meteo", name: "" })
 })
+
+const services = {
+  support: "https://help.example/",
+  manageOrigin: "https://desk.example",
+  appsPage: "https://apps.example/",
+}
 
 const runs = (id: ActionId) => ({ _tag: "RunAction", id })
 
@@ -101,7 +135,7 @@ const useEach = async (uses: ReadonlyArray<Use>) => {
 
 journey(
   "the controls of the window send their commands",
-  "state=busy",
+  `state=busy&services=${encodeURIComponent(JSON.stringify(services))}`,
   async () => {
     await changeTab("terres", { canGoForward: true })
     await page.evaluate(`preview.change({
@@ -149,6 +183,7 @@ journey(
       ["nav [aria-label=Maison]", { _tag: "ShowProfileMenu", id: "home" }, "right"],
       ["nav [aria-label=Atelier]", runs("EditTheme")],
       ["[aria-label=New]", { _tag: "ShowNewMenu" }],
+      ["[aria-label='Support Ferrune']", { _tag: "OpenTab", input: services.support }],
 
       ["[aria-label=Pause]", { _tag: "ControlMedia", id: "radio", action: "Pause" }],
       ["[aria-label='Previous Track']", { _tag: "ControlMedia", id: "radio", action: "PreviousTrack" }],
@@ -164,6 +199,9 @@ journey(
     await page.evaluate("preview.change({ activeTabId: null })")
     await useEach([
       [".new-tab-page .search", { _tag: "OpenPalette", mode: "NewTab" }],
+      [".shortcuts button", { _tag: "OpenTab", input: "https://desk.example/manage/crm/contacts/clients" }],
+      [".apps button", { _tag: "OpenTab", input: "https://desk.example/manage/sites" }],
+      ["header .link", { _tag: "OpenTab", input: services.appsPage }],
       [".new-tab-page footer .link", runs("ReopenClosedTab")],
       [".address .go", { _tag: "OpenPalette", mode: "NewTab" }],
     ])
@@ -222,26 +260,42 @@ const colours = () =>
     }`,
   )
 
-journey("the window shows what its controls change, in the colours of its profile", "state=day", async () => {
-  for (const [control, text] of [
+journey("the window shows what changes, in the colours of its profile", "state=day", async () => {
+  const file = { id: "1", name: "tents.pdf", url: "https://a.example/", receivedBytes: 1, totalBytes: 2, startedAt: 0 }
+  for (const [change, text] of [
     ["[data-tab=radio] .sound", "button: Unmute Radio Brume, en direct"],
-    ["[data-tab=garde]", "StaticText: garde.example"],
-    [".folder .select", "button: Carnet de route"],
+    ["[data-tab=carnet]", "StaticText: carnet.example"],
+    [".folder .select", "button: Carte des refuges"],
     [".group .select", "button: Panier, 3 articles"],
     ["[aria-label='Hide Sidebar']", "button: Nouvel onglet"],
     ["[aria-label='Show Sidebar']", "button: Nouvel onglet"],
+    [{ downloads: [{ ...file, state: "Progressing" }] }, "button: Downloads, 1 in progress"],
+    [{ downloads: [{ ...file, state: "Completed" }] }, "StaticText: tents.pdf downloaded"],
+    [
+      { update: { version: "1.0.0", status: { _tag: "UpToDate" }, manual: true } },
+      "StaticText: Ferrune 1.0.0 is up to date",
+    ],
+    [{ agent: { enabled: true, clients: 1, driving: ["radio"] } }, "image: An agent is acting on this tab"],
   ] as const) {
     const isThere = async () => (await page.spoken()).includes(text)
     const was = await isThere()
-    await page.hover(control)
-    await page.click(control)
-    await expect.poll(isThere, { ...PATIENCE, message: control }).toBe(!was)
+    if (typeof change === "string") {
+      await page.hover(change)
+      await page.click(change)
+    } else await page.evaluate(`preview.change(${JSON.stringify(change)})`)
+    await expect.poll(isThere, { ...PATIENCE, message: text }).toBe(!was)
   }
+  // The active tab stays in sight in a folded folder.
+  expect(await page.spoken()).toContain("button: Carnet de route")
+  await page.until(`[...frames[0].document.querySelectorAll(".agent-orb-canvas")].every((orb) =>
+    orb.getContext("2d").getImageData(0, 0, orb.width, orb.height).data.some(Boolean))`)
 
   await page.click("[aria-label='Copy Link']")
   await page.find(".toast")
   const told = () => page.evaluate("frames.overlay.document.querySelector('.toast')?.textContent")
   expect(await told()).toBe("Copied URL")
+  await page.evaluate(`preview.change({ toast: { id: 2, kind: "Zoomed", zoom: 110 } })`)
+  await page.find(".toast[aria-label='Zoom 110%']")
   await page.evaluate("preview.change({ toast: null })")
   await expect.poll(told, PATIENCE).toBeUndefined()
 
@@ -253,6 +307,9 @@ journey("the window shows what its controls change, in the colours of its profil
   const [, before = ""] = await colours()
   await page.click("nav [aria-label=Maison]")
   await expect.poll(colours, PATIENCE).toEqual([dark, expect.not.stringContaining(before)])
+  await expect.poll(() => each(".profile-pane.active", "e.getBoundingClientRect().x"), PATIENCE).toEqual([0])
+  await page.evaluate("preview.change({ windowOpacity: 0.4 })")
+  await expect.poll(() => each(".backdrops", "frames[0].getComputedStyle(e).opacity"), PATIENCE).toEqual(["0.4"])
 })
 
 journey("tabs are closed one after the other while the rows still move", "state=day", async () => {
@@ -360,6 +417,8 @@ journey("a page that failed says why, also while it wakes, and is tried again", 
   expect(await shown(".waking")).toEqual([])
   await page.click(".problem button")
   await expectSent({ _tag: "ReloadTab", id: "terres" })
+  await changeTab("terres", { problem: null, snapshot: "/preview/sample/ridges.svg" })
+  await expect.poll(() => each(".pane img", "e.naturalWidth > 0"), PATIENCE).toEqual([true])
 })
 
 journey("an icon that doesn't load gives way to the tab's initial", "state=day", async () => {
@@ -501,6 +560,10 @@ journey(
     ])
     await page.key("Escape")
     await expectSent({ _tag: "CloseOverlay" })
+    await page.evaluate(`preview.change({ appearance: "Dark" })`)
+    await expect
+      .poll(() => each(".little-arc", "frames[0].getComputedStyle(e).colorScheme"), PATIENCE)
+      .toEqual(["dark"])
   },
 )
 
