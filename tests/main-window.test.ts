@@ -310,6 +310,9 @@ journey("the window shows what changes, in the colours of its profile", "state=d
   await expect.poll(() => each(".profile-pane.active", "e.getBoundingClientRect().x"), PATIENCE).toEqual([0])
   await page.evaluate("preview.change({ windowOpacity: 0.4 })")
   await expect.poll(() => each(".backdrops", "frames[0].getComputedStyle(e).opacity"), PATIENCE).toEqual(["0.4"])
+  // The bar above the pages takes the window's buttons from a sidebar that goes.
+  await page.evaluate(`preview.change({ addressBar: "TopBar", sidebarVisible: false })`)
+  await page.find(".top-bar [aria-label=Close]")
 })
 
 journey("tabs are closed one after the other while the rows still move", "state=day", async () => {
@@ -335,6 +338,7 @@ journey("a press counts for the row where it began, though that moves on meanwhi
 
 // One event for each swipe: a pause between two would end it.
 journey("a swipe shows the next profile, a short one the same again", "state=day", async () => {
+  expect(await shown("[aria-label=Maison] .tab")).toEqual(["Le Fil", "Agenda familial"])
   await page.evaluate(`globalThis.wheels = 0; frames[0].addEventListener("wheel", () => wheels++)`)
   for (const [at, dx] of [180, -60].entries()) {
     await page.wheel(".profile-viewport", dx, 0)
