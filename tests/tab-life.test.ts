@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net"
 import { networkInterfaces } from "node:os"
 import { join } from "node:path"
 import { setTimeout as wait } from "node:timers/promises"
-import type { BrowserState, ShellCommand, Tab, TabId } from "@ferrune/protocol"
+import type { BrowserState, Tab, TabId } from "@ferrune/protocol"
 import sharp from "sharp"
 import { afterEach, expect, onTestFinished, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
@@ -411,22 +411,25 @@ test("what plays in a tab out of sight has a card that leads it", async () => {
   const id = await openPlaying("audio")
   await inPage(
     id,
-    `globalThis.skipped = 0
-    navigator.mediaSession.metadata = new MediaMetadata({ title: "Ode", artist: "Ann" })
-    navigator.mediaSession.setActionHandler("nexttrack", () => skipped++)`,
+    `let song = 0
+    const begin = () => {
+      navigator.mediaSession.metadata = new MediaMetadata({ title: "Song " + ++song, artist: "Ann" })
+    }
+    begin()
+    navigator.mediaSession.setActionHandler("nexttrack", begin)`,
   )
   expect((await browser.state()).nowPlaying).toEqual([])
   await open("beside")
-  const untilListed = (playing: boolean) =>
-    browser.until("the card", ({ nowPlaying: [card] }) => card?.playing === playing)
-  const { nowPlaying } = await untilListed(true)
-  expect(nowPlaying).toMatchObject([{ tabId: id, title: "Ode", artist: "Ann", site: "127.0.0.1", canNext: true }])
+  const untilListed = (title: string, playing = true) =>
+    browser.until(title, ({ nowPlaying: [card] }) => card?.title === title && card.playing === playing)
+  const { nowPlaying } = await untilListed("Song 1")
+  expect(nowPlaying).toMatchObject([{ tabId: id, artist: "Ann", site: "127.0.0.1", canNext: true, canPrevious: false }])
 
   const press = (button: string) =>
     vi.waitFor(() => browser.run(`document.querySelector('.media [aria-label="${button}"]').click()`), PATIENCE)
-  for (const times of [1, 2]) {
+  for (const next of ["Song 2", "Song 3"]) {
     await press("Next Track")
-    await eventually(() => inPage(id, "skipped"), times)
+    await untilListed(next)
   }
   const isAnyMuted = async () => {
     const pages = `parent.document.querySelectorAll("controlledframe")`
@@ -438,9 +441,9 @@ test("what plays in a tab out of sight has a card that leads it", async () => {
   await press("Unmute")
   await eventually(isAnyMuted, false)
   await press("Pause")
-  await untilListed(false)
+  await untilListed("Song 3", false)
   await press("Play")
-  await untilListed(true)
+  await untilListed("Song 3")
   expect(await inPage(id, "media.paused")).toBe(false)
   await press("Close Player")
   await browser.until("no card", (state) => state.nowPlaying.length === 0)
@@ -450,7 +453,7 @@ test("what plays in a tab out of sight has a card that leads it", async () => {
 /** Without one, a page can't reach the window's document that floats its video. */
 const hasNetwork = Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal))
 
-test.runIf(hasNetwork)("a video floats when asked to, or left, and lands with its page's stream unharmed", async () => {
+test.runIf(hasNetwork)("a video floats when asked to or left, leads back to its tab, and lands with its stream unharmed", async () => {
   const id = await openPlaying("video")
   const untilFloating = (isFloating: boolean) =>
     vi.waitFor(async () => {
@@ -460,16 +463,16 @@ test.runIf(hasNetwork)("a video floats when asked to, or left, and lands with it
       const floating = [await inPage(id, "document.pictureInPictureElement === media"), result.value]
       expect(floating).toEqual([isFloating, isFloating ? 300 : 0])
     }, PATIENCE)
-  const steps: ReadonlyArray<readonly [ShellCommand, isFloating: boolean]> = [
-    [{ _tag: "RunAction", id: "PictureInPicture" }, true],
-    [{ _tag: "RunAction", id: "PictureInPicture" }, false],
-    [{ _tag: "ShowFerruneHome" }, true],
-    [{ _tag: "SelectTab", id }, false],
-  ]
-  for (const [command, isFloating] of steps) {
-    await browser.send(command)
+  for (const isFloating of [true, false]) {
+    await browser.send({ _tag: "RunAction", id: "PictureInPicture" })
     await untilFloating(isFloating)
   }
+  await browser.send({ _tag: "ShowFerruneHome" })
+  await untilFloating(true)
+  // As the floating window's way back does.
+  await inWindow("Runtime.evaluate", { expression: "document.exitPictureInPicture()" })
+  await browser.until("its tab", ({ activeTabId }) => activeTabId === id)
+  await untilFloating(false)
   expect(await inPage(id, "media.srcObject.active")).toBe(true)
 })
 

@@ -5,7 +5,7 @@ import { inBrowser, pageOf, type TestBrowser } from "../browser-fixture.ts"
 import { commanding } from "../state/state-fixture.ts"
 import { followWindow } from "../window/window-events.ts"
 import { historyOf } from "./browser-model.ts"
-import { type FakeView, slowView } from "./fake-page.ts"
+import { FakeView, slowView } from "./fake-page.ts"
 
 const A = "https://a.test/"
 const B = "https://b.test/"
@@ -316,15 +316,25 @@ const windowOf = (browser: TestBrowser) => {
 }
 
 it(
-  "gives the page on screen the room that its window has by now",
+  "gives the page on screen the room that its window has by now, less that of a preview or an extension's panel",
   inBrowser(function* (browser) {
     const { resize } = windowOf(browser)
-    const { view } = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    const tab = browser.tabs.open(browser.profiles.shown, A, true, "Today")
+    const view = tab.view as FakeView
     yield* browser.pass()
-    const { width, height } = (view as FakeView).bounds
+    const { width, height } = view.bounds
     const { width: before } = browser.window.host.contentSize()
     resize(before + 100, height)
-    expect((view as FakeView).bounds.width).toBe(width + 100)
+    expect(view.bounds.width).toBe(width + 100)
+
+    browser.tabs.previewWidths.set(tab, 390)
+    browser.window.layout()
+    expect(view.bounds.width).toBe(390)
+    browser.tabs.previewWidths.delete(tab)
+    const panel = new FakeView()
+    Object.assign(browser.sidePanels, { view: () => panel })
+    browser.window.layout()
+    expect(view.bounds.x + view.bounds.width).toBeLessThan(panel.bounds.x)
   }),
 )
 
@@ -340,6 +350,7 @@ it(
     pageOf(tab).emit({ _tag: "EnteredFullScreen" })
     yield* browser.pass()
     expect([browser.tabs.fullScreenTab, browser.window.host.isFullScreen()]).toEqual([tab.id, true])
+    expect((tab.view as FakeView).bounds).toMatchObject({ x: 0, y: 0, ...browser.window.host.contentSize() })
     browser.tabs.select(other.id)
     yield* browser.pass()
     expect(pageOf(tab).ran.length).toBeGreaterThan(0)
@@ -392,6 +403,8 @@ it(
       expect(yield* floats(() => tellWindow(away))).toBe(true)
       expect(yield* floats(() => tellWindow("Focused"))).toBe(false)
     }
+    Object.assign(browser.windows, { hasFocus: () => true })
+    expect(yield* floats(() => tellWindow("Blurred"))).toBe(false)
 
     const back = () => {
       browser.tabs.select(other.id)
