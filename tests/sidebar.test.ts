@@ -198,6 +198,7 @@ test("whatever becomes of the window and of what it shows, the pages fill the ro
   const changes: ReadonlyArray<ShellCommand> = [
     { _tag: "ResizeSplit", id: splits[0]!.id, sizes: [0.6, 0.4] },
     { _tag: "ResizeSidebar", width: 320 },
+    { _tag: "RunAction", id: "ResetSidebarWidth" },
     { _tag: "RunAction", id: "ToggleSidebar" },
     { _tag: "RunAction", id: "ToggleSidebar" },
     { _tag: "SetAddressBar", place: "Sidebar" },

@@ -34,7 +34,7 @@ it(
 )
 
 it(
-  "hears of media from the main frames of tabs, and brings a floating video's tab back",
+  "lists what the main frames of tabs play until they go elsewhere, and brings a floating video's tab back",
   inBrowser(function* (browser) {
     const send = listen(browser)
     const [one, two] = [browser.add("Today"), browser.add("Today")]
@@ -56,6 +56,17 @@ it(
     expect(one.media).toBeNull()
     yield* send("vesk:media", { page, payload, fromUiDocument: false })
     expect(one.media).toEqual(payload)
+
+    const cards = function* (change: () => void) {
+      change()
+      yield* browser.pass()
+      return browser.services.media.state().nowPlaying.map(({ title }) => title)
+    }
+    page.audible = true
+    expect(yield* cards(() => page.emit({ _tag: "AudioChanged", audible: true }))).toEqual(["Song"])
+    expect(yield* cards(() => page.arrive("https://loud.test/", "Loud"))).toEqual(["Loud"])
+    page.audible = false
+    expect(yield* cards(() => page.arrive("https://silent.test/"))).toEqual([])
 
     yield* send("vesk:back-to-tab", { page, fromMainFrame: false, fromUiDocument: false })
     expect(browser.profiles.shown.activeTabId).toBe(one.id)
