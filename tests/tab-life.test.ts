@@ -453,7 +453,7 @@ test("what plays in a tab out of sight has a card that leads it", async () => {
 /** Without one, a page can't reach the window's document that floats its video. */
 const hasNetwork = Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal))
 
-test.runIf(hasNetwork)("a video floats when asked to or left, leads back to its tab, and lands with its stream unharmed", async () => {
+test.runIf(hasNetwork)("a video floats when asked to or left, leads back to its tab, and lands unharmed", async () => {
   const id = await openPlaying("video")
   const untilFloating = (isFloating: boolean) =>
     vi.waitFor(async () => {
