@@ -292,8 +292,11 @@ test("a mod's command opens from a page's menu in a window, and from the toolbar
     id: "looking",
     name: "Looking",
     ui: {
-      // Its frame tells where it is shown, and that it hears what it saved.
-      source: `if (mod.command) mod.save([mod.surface, mod.command, await mod.save("first")])`,
+      // Its frames tell where they are shown and that they hear what they saved, and the one in the toolbar its colours.
+      source: `const { documentElement: root } = document
+        const tell = () => mod.save(getComputedStyle(root).colorScheme)
+        if (mod.command) mod.save([mod.surface, mod.command, await mod.save("first")])
+        else new MutationObserver(tell).observe(root, { attributes: true })`,
       toolbar: { width: 40 },
       commands: [{ id: "look", title: "Look", height: 200, contextMenu: "image" }],
     },
@@ -313,7 +316,15 @@ test("a mod's command opens from a page's menu in a window, and from the toolbar
     isDeepStrictEqual(overlay, { _tag: "Palette", mode: "NewTab" }),
   )
 
+  await eventually(() => browser.run("document.activeElement.localName", "Overlay"), "input")
+  await user.press("Escape")
+  await browser.until("the page alone", ({ overlay }) => overlay === null)
+
+  await browser.send({ _tag: "SetThemeMode", mode: "Dark" })
+  await untilShared("looking", (value) => value === "dark")
   const { activeProfileId: profile } = await browser.state()
+  await browser.send({ _tag: "SetModSurface", profile, id: "looking", surface: "toolbar", visible: false })
+  await eventually(() => browser.run(`document.querySelector('[aria-label="Open Look"]')`), null)
   await browser.send({ _tag: "RemoveMod", profile, id: "looking" })
   await eventually(otherWindows, [])
 })
