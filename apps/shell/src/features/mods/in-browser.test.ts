@@ -115,7 +115,6 @@ it(
     const { id: profile } = browser.profiles.shown
     const run = (command: ShellCommand) => browser.commands.run(command)
     const restarted = function* () {
-      browser.features.saveNow()
       yield* start()
       return browser.window.state().mods.map((mod) => [mod.manifest.id, mod.enabled, mod.hidden, mod.shared])
     }
@@ -124,12 +123,14 @@ it(
     run({ _tag: "SetModSurface", profile, id: "notes", surface: "commands", visible: false })
     run({ _tag: "SetModEnabled", profile, id: "off", enabled: false })
     run({ _tag: "RemoveMod", profile, id: "removed" })
-    const { instance = "" } = browser.window.state().mods[0]!
-    run({ _tag: "SetModState", profile, id: "notes", instance, value: "1" })
     expect(yield* restarted()).toEqual([
-      ["notes", true, ["commands"], "1"],
+      ["notes", true, ["commands"], undefined],
       ["off", false, undefined, undefined],
     ])
+    const { instance = "" } = browser.window.state().mods[0]!
+    run({ _tag: "SetModState", profile, id: "notes", instance, value: "1" })
+    browser.features.saveNow()
+    expect((yield* restarted())[0]).toEqual(["notes", true, ["commands"], "1"])
 
     for (const id of ["notes", "off"])
       for (const page of ["read", "other"])
