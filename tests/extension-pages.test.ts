@@ -285,7 +285,8 @@ test("an extension's button shows the extension's own picture and text, and its 
   const [x, y] = place as readonly [number, number]
   await user.click(x, y, "right")
   expect(await questions.answer("Options")).toBe("PagesOptions")
-  await browser.until("the options", ({ tabs }) => tabs.some(({ title }) => title === "Untouched"))
+  const { tabs } = await browser.until("the options", (state) => state.tabs.some(({ title }) => title === "Untouched"))
+  await browser.send({ _tag: "RemoveTab", id: tabs.find(({ title }) => title === "Untouched")!.id })
 })
 
 test("an extension's page may use what came with the extension, and what the user grants it", async () => {
