@@ -76,7 +76,7 @@ test("a mod's frame takes clicks, and what it saves is there on its other surfac
       await user.click(x + 40, bottom - 28)
       expect((await browser.state()).mods[0]?.shared).toBeDefined()
     },
-    { timeout: 20_000, interval: 300 },
+    { ...PATIENCE, interval: 300 },
   )
   await browser.quit()
   await start()
