@@ -187,6 +187,7 @@ test("an agent does a day's work in the background", async () => {
     await eventually(() => browser.run(inBar), bar)
   }
   await agent.ask("tab_move", { tab, zone: "Pinned" })
+  expect((await browser.state()).tabs).toMatchObject([{ id: tab, zone: "Pinned" }, { zone: "Today" }])
   await agent.ask("tab_close", { tab })
   expect((await browser.state()).tabs).toMatchObject([{ title: "Page /mine" }])
   const lastEntry = () => readFileSync(join(folder.path, "agent-log.ndjson"), "utf8").trim().split("\n").at(-1) ?? ""
@@ -262,6 +263,19 @@ test("what an agent sets for a site and adds to its pages is there at once, and 
     await eventually(color, "rgb(0, 0, 0)")
     expect(await agent.ask(`${kind}_list`)).toEqual([])
   }
+
+  const wish = { name: "Desk", color: "Blue", tabs: [tab] }
+  const { id: group } = await agent.ask<{ readonly id: string }>("group_create", wish)
+  const grouped = async () => (await browser.state()).groups.map(({ color, tabs }) => [color, ...tabs])
+  expect(await grouped()).toEqual([["Blue", tab]])
+  await agent.ask("group_ungroup", { tabs: [tab] })
+  expect(await grouped()).toEqual([])
+  await agent.ask("group_add", { group, tabs: [tab] })
+  const closing = { id: "CloseTab", available: true }
+  expect(await agent.ask("action_list")).toContainEqual(expect.objectContaining(closing))
+  await agent.ask("group_close", { group })
+  expect((await browser.state()).tabs).toEqual([])
+  expect(await agent.ask("action_list")).toContainEqual(expect.objectContaining({ ...closing, available: false }))
 })
 
 /** A tab in the background whose page objects to being left, since the agent has typed there. */
@@ -515,7 +529,7 @@ test("a page gets files, and leaves some, only when the user agrees", async () =
   const led = agent.ask("tab_navigate", { tab, url: elsewhere })
   expect(await questions.answer("Deny")).toContain(`From ${elsewhere}`)
   await led
-  const cancelled = { state: "Cancelled" }
+  const cancelled = { state: "Cancelled", path: expect.stringContaining(folder.path) }
   await vi.waitFor(async () => expect(await lastDownload()).toMatchObject(cancelled), PATIENCE)
 })
 

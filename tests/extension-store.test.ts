@@ -344,5 +344,13 @@ test("an agent that makes an extension hears what its worker fails with, also wh
     const told = { context: "worker", line: 1, message: expect.stringContaining(message) }
     await vi.waitFor(async () => expect(await errors()).toContainEqual(expect.objectContaining(told)), PATIENCE)
   }
+  for (const pinned of [false, true]) {
+    await agent.ask("extension_pin", { id, pinned })
+    expect((await browser.state()).extensions).toMatchObject([{ id, pinned }])
+  }
+  const removed = agent.ask("extension_uninstall", { id })
+  expect(await questions.answer("Allow Once")).toContain("Remove Packed?")
+  await removed
+  expect(await installed()).toEqual([])
   agent.close()
 })

@@ -21,9 +21,10 @@ const PAGE = `<!doctype html><meta name="viewport" content="width=device-width">
   body { margin: 0; background: rgb(0 128 0) } div { height: 100vh; background: rgb(0 0 200) } p { height: 900px; margin: 0 }
   i { position: fixed; width: 20px; height: 20px; background: repeating-linear-gradient(90deg, #000 0 .5px, #fff .5px 1px) }
 </style><i></i><div></div><p></p><img src="late.svg" loading="lazy" style="position: absolute; margin-top: -100px">`
-/** Green as wide as its address says that its first script finds it. */
+/** Green for who was at the site before, when its first script finds it as wide as its address says. */
 const MEASURED = `<!doctype html><body><script>
-  document.body.style.background = innerWidth + "/" + screen.width === location.hash.slice(1) ? "rgb(0 128 0)" : "red"</script>`
+  const isExpected = document.cookie && innerWidth + "/" + screen.width === location.hash.slice(1)
+  document.body.style.background = isExpected ? "rgb(0 128 0)" : "red"</script>`
 /** Red as soon as one of its documents prints, which would cover the user's window. */
 const PRINTING = `<!doctype html><body style="background: rgb(0 128 0)"><script>
   const watch = (window) => window.addEventListener("beforeprint", () => { document.body.style.background = "red" })
@@ -40,6 +41,7 @@ const PAGES: Readonly<Record<string, string>> = { "/": PAGE, "/printing": PRINTI
 
 const folder = freshFolder()
 const site = createServer(({ url }, response) => {
+  if (url === "/") response.setHeader("set-cookie", "visited=yes")
   if (url !== "/late.svg") return response.setHeader("content-type", "text/html").end(PAGES[url ?? ""] ?? MEASURED)
   setTimeout(() => response.setHeader("content-type", "image/svg+xml").end(LATE), LATE_MS)
 })
@@ -99,7 +101,9 @@ test("a whole tab is pictured as often as an agent likes where the browser's win
   }
 })
 
-test("a page's scripts find the width from the start that the device gives it, which for old pages is a desktop's", async () => {
+test("a page knows its user on each device, and its scripts find the width from the start that this gives it", async () => {
+  await agent.ask("tab_open", { url })
+  // For old pages it is a desktop's.
   for (const [device, size] of Object.entries({ phone: "980/393", laptop: "1440/1440" })) {
     const asked = { url: `${url}measured#${size}`, devices: [device], format: "png", scale: 2 }
     const [shot] = await agent.ask<ReadonlyArray<Shot>>("screenshot_devices", asked)
@@ -108,8 +112,10 @@ test("a page's scripts find the width from the start that the device gives it, w
 })
 
 test("a page that prints at once is pictured, and never prints", async () => {
-  const asked = { url: `${url}printing`, devices: ["laptop"], format: "png" }
+  const size = { width: 400, height: 300 }
+  const asked = { url: `${url}printing`, sizes: [size], format: "png" }
   const [shot] = await agent.ask<ReadonlyArray<Shot>>("screenshot_devices", asked)
+  expect(shot).toMatchObject({ device: "400x300", ...size })
   expect(await colorAt(shot!, 0.9, 0.9)).toEqual([0, 128, 0, 255])
 })
 
@@ -155,13 +161,17 @@ test("a script styles the picture that it took: its ground lies in the light of 
     overlayStrength: 200,
   }
   const code = `const image = await vesk.screenshot({ tab: "${tab}" })
-    return vesk.screenshot_styled({ image, ...${JSON.stringify(look)} })`
+    const shot = await vesk.screenshot_styled({ image, ...${JSON.stringify(look)} })
+    const behind = { image, backgroundImage: shot.image, canvas: "400x300", padding: 45, format: "webp" }
+    return [shot.image, (await vesk.screenshot_styled(behind)).image]`
   const { images } = await agent.ask<{ readonly images: ReadonlyArray<Shot> }>("run_code", { code })
+  expect(images).toMatchObject([{ format: "png" }, { format: "webp" }])
   const places = [0, 0.03, 0.79, 0.5].map((y) => colorAt(images[0]!, y === 0 ? 0 : 0.35, y))
   const [[shaded] = [], [lit] = [], [below] = [], screen] = await Promise.all(places)
   expect(lit).toBeGreaterThan(250)
   expect([shaded, below].map((light) => light! < 235)).toEqual([true, true])
   expect(screen).toEqual(near([0, 0, 200, 255], 20))
+  expect((await colorAt(images[1]!, 0, 0))[0]).toEqual(expect.closeTo(shaded!, -1.5))
 })
 
 /** The colours of a shot from its left edge to its right, at half its height and without their grain. */
