@@ -88,7 +88,11 @@ const seesColours = async () => {
 }
 
 walk("the command bar goes to tabs, pages and searches, and runs commands", [
-  [opens("Palette", { tabs: withoutMuseum, archive })],
+  // It is told the history only once.
+  [opens("Palette")],
+  [tells({ overlay: null }), left],
+  [tells({ tabs: withoutMuseum, archive })],
+  [opens("Palette")],
   [reads(".new-tab-mods h3", "Focus tracker")],
   ["Agenda", { _tag: "SelectTab", id: "agenda" }],
   ["Copy URL", run("CopyUrl")],
@@ -110,16 +114,18 @@ walk("the command bar goes to tabs, pages and searches, and runs commands", [
   ...closes,
   [opens("Palette", { overlay: { _tag: "Palette", mode: "CurrentTab" }, mods: [passwords] })],
   [key("Enter"), { _tag: "NavigateTab", id: "terres", input: PAGE }],
-  [types("install 1pass")],
-  ["Install 1Password", installPasswords],
   [opens("Palette", { overlay: { _tag: "Palette", mode: "Split" } })],
   ["Comparatif de tentes", { _tag: "SplitWithTab", id: "garde", side: "Right" }],
   [types("tents")],
   [key("Enter"), { _tag: "SplitWithNewTab", input: "tents" }],
+  [opens("Palette", { overlay: { _tag: "Palette", mode: "CurrentTab" } })],
+  [types("install 1pass")],
+  ["Install 1Password", installPasswords],
 ])
 
 walk("a mod's command is left, or gets a window of its own", [
   [opens("Palette", { overlay: { _tag: "Palette", mode: "NewTab", mod: focusSessions } })],
+  [() => page.find(".mod-widget-command")],
   ["Back to commands", { _tag: "BackModCommand" }],
   [key("Escape"), { _tag: "BackModCommand" }],
   ["Pop out command", { _tag: "OpenModCommand", profile, ...focusSessions, detach: true }],
@@ -207,6 +213,8 @@ walk("of another browser comes what is picked", [
   [opens("ChromiumScanning")],
   ["Not Now", close],
   [opens("ChromiumImport")],
+  ["Not Now", close],
+  [key("Enter"), close],
   ["Bookmarks"],
   [key("Enter"), importFromChromium("1", { bookmarks: false, history: true })],
   [opens("ChromiumImporting")],
@@ -229,6 +237,8 @@ walk("the first steps do what is wanted, and end in the browser", [
   [() => page.find(".intro > .intro-mark")],
   [key("a")],
   [seesColours],
+  ["Share anonymous usage"],
+  [key("Enter")],
   ["Share anonymous usage"],
   ["Get Started", { _tag: "SetUsageSharing", enabled: false }],
   ["Tabs"],
@@ -426,11 +436,13 @@ walk("a profile gets its name and its icon", [
 walk("downloads are opened, shown, stopped and tried again", [
   [opens("AllDownloads")],
   ["Open Folder", { _tag: "OpenDownloadsFolder" }],
+  ["panorama.jpeg", asksFor(2), { _tag: "OpenDownload", id: "download-2" }],
   ["Close", close],
   ...closes,
   // The small card closes once the pointer is elsewhere.
   [() => page.hover(".bucket-copy")],
   [opens("Downloads")],
+  [reads("[role=progressbar]", "refuges-2026.pdf", "carte.tiff")],
   ["traces.gpx", asksFor(1), { _tag: "OpenDownload", id: "download-1" }],
   ["Show in Folder: traces.gpx", asksFor(1), { _tag: "RevealDownload", id: "download-1" }, close],
   ["Cancel Download: refuges-2026.pdf", asksFor(0), { _tag: "CancelDownload", id: "download-0" }],
@@ -498,6 +510,9 @@ walk("a site is shared, pictured, and permitted what the user says", [
   ["Zoom Out", { _tag: "ZoomSite", direction: "Out" }],
   ["Zoom In", { _tag: "ZoomSite", direction: "In" }],
   ["More Site Controls", { _tag: "ShowSiteMenu", ...somewhere }],
+  [reads(".security", "Secure")],
+  [tells({ tabs: day.tabs.map((tab) => ({ ...tab, certificateError: true })) })],
+  [reads(".security", "Not Secure")],
   ...closes,
 ])
 

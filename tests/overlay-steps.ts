@@ -28,7 +28,8 @@ const placeOf = (expression: string, what: string) =>
       const { document, frameElement, innerWidth, innerHeight } = frames.overlay
       for (const animation of document.getAnimations())
         if (animation.effect.getComputedTiming().endTime !== Infinity) animation.finish()
-      const place = ${expression}
+      // A letter that changes its width moves what lies below.
+      const place = document.fonts.status === "loaded" && ${expression}
       const { x, y } = frameElement.getBoundingClientRect()
       return place && { x: x + place.x, y: y + place.y }
     })()`,
