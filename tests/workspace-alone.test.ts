@@ -89,6 +89,8 @@ test("what is opened from beyond the sidebar brings that, and has the keyboard",
   await eventually(focused, "tva")
   const told = `document.getElementById(document.activeElement.getAttribute("aria-activedescendant")).innerText`
   expect(await browser.run(told)).toBe("TVA, marge et ROI")
+  await user.press("ArrowDown")
+  await eventually(() => browser.run(told), "Rechercher · tva")
   await user.press("Tab")
   await user.press("Tab")
   await eventually(focused, "TVA, marge et ROI")

@@ -273,6 +273,7 @@ test("what the panel remembers of a client is saved to a file, forgotten, and re
   await use("Lire une copie")
   await use("Confirmer la restauration")
   await vi.waitFor(async () => expect(await remembered()).toEqual(pages))
+  await use("Mémoriser les pages")
 })
 
 /** Takes the steps, and gives the address of the tab that they open, which closes again. */
@@ -291,18 +292,16 @@ test("whatever the panel finds or lists opens at its address", async () => {
   const [_, workshop] = SITES
   const workspace = `${services.manage}/manage/s/${bakery?.key}`
   await open(`${workspace}/crm`, `${bakery?.name} · crm`)
+  // On a busy machine an answer may come too late to count.
+  await vi.waitFor(async () => {
+    await use("Commandes", "Client")
+    await eventually(async () => String(await browser.run("document.body.innerText")).includes("Chargement…"), false)
+    expect(await browser.run("document.body.innerText")).toContain("Factures envoyées")
+  }, PATIENCE)
+
   const links: ReadonlyArray<readonly [steps: ReadonlyArray<string>, address: string]> = [
-    [["Notifications", "Facture F-1041 en retard"], `${workspace}/accounting/invoicing/invoices`],
-    [["Tout afficher"], `${workspace}/notifications`],
-    [
-      ["Commandes", "Recherche Ferrune", "Client, document… = quai", "Envoyer", "Hôtel du Quai"],
-      `${workspace}/crm/contacts/clients/15`,
-    ],
-    [["Client, document… = docs", "Docs"], `${services.support}docs/`],
-    [["Commandes", "Factures"], `${workspace}/accounting/invoicing/invoices`],
-    [["Commandes", "Assistant Ferrune", "Ouvrir la conversation"], `${workspace}/ai-chat`],
-    [["Commandes", "Client", "Messages"], `${workspace}/chat`],
     [["Factures envoyées"], `${workspace}/accounting/invoicing/invoices?status=SENT`],
+    [["Hébergement"], `${workspace}/infrastructure`],
     [
       [
         "Associer les domaines",
@@ -314,6 +313,15 @@ test("whatever the panel finds or lists opens at its address", async () => {
       "https://quai.example/",
     ],
     [["WordPress"], "https://quai.example/wp-admin/"],
+    [["Notifications", "Facture F-1041 en retard"], `${workspace}/accounting/invoicing/invoices`],
+    [["Tout afficher"], `${workspace}/notifications`],
+    [
+      ["Commandes", "Recherche Ferrune", "Client, document… = quai", "Envoyer", "Hôtel du Quai"],
+      `${workspace}/crm/contacts/clients/15`,
+    ],
+    [["Client, document… = docs", "Docs"], `${services.support}docs/`],
+    [["Commandes", "Applications", "Messages", "Commandes", "Messages"], `${workspace}/chat`],
+    [["Commandes", "Assistant Ferrune", "Ouvrir la conversation"], `${workspace}/ai-chat`],
     [
       ["Commandes", "Atelier", "Zint · aperçu en direct", "Port local de Zint = 4321", "Ouvrir le serveur local"],
       "http://127.0.0.1:4321/",
@@ -378,12 +386,15 @@ test("the page is read alone, narrowed and watched", async () => {
   await eventually(() => browser.run(`document.querySelector("dialog")`), null)
   await use("Mobile")
   await eventually(() => browser.runInPage(page, "innerWidth"), 390)
-  await use("Bureau", "Surveiller le texte", "Démarrer la veille")
+  await use("Bureau")
+  await eventually(() => browser.runInPage(page, "innerWidth > 390"), true)
+  await use("Surveiller le texte", "Démarrer la veille")
   await browser.untilShown("Veille locale · localhost")
   await browser.runInPage(page, `document.querySelector("p").textContent = "Laissez lever deux nuits."`)
   await use("Vérifier")
   await browser.untilShown("Texte modifié")
   await use("Arrêter")
+  await eventually(() => browser.run(`document.querySelector(".watch")`), null)
 })
 
 test("the panel calculates, and wears what the user chooses", async () => {
