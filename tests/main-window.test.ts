@@ -3,6 +3,8 @@ import { createServer, type ServerResponse } from "node:http"
 import type { AddressInfo } from "node:net"
 import { type ActionId, type BrowserState, ONE_PASSWORD_MOD } from "@ferrune/protocol"
 import { expect } from "vitest"
+// What lies over the window is tried in the same browser.
+import "./overlay-controls.ts"
 import { PATIENCE } from "./patience.ts"
 import { atRest, each, expectSent, journey, page, shown } from "./previewed-window.ts"
 

@@ -3,10 +3,10 @@ import { overlays } from "../apps/ui/preview/overlays.ts"
 import { PATIENCE } from "./patience.ts"
 import { address, page } from "./previewed-window.ts"
 
+// Their tests are the first of their file, and leave the page to the others.
 // Commands are only heard here, so an overlay stays as it was opened until the next one is.
 beforeAll(async () => {
   await page.open(`${address}?state=additions`, { width: 1440, height: 900 })
-  await page.preferReducedMotion(true)
   await page.evaluate(`{
     globalThis.first = preview.state
     globalThis.publish = preview.change.bind(preview)
@@ -111,6 +111,7 @@ const isProblem = (text: string) => !text.includes("://vesk-file.invalid/")
 
 export const walk = (name: string, steps: ReadonlyArray<Step>) =>
   test(name, async () => {
+    await page.preferReducedMotion(true)
     await page.evaluate("publish(first)")
     await page.until(`!frames.overlay.document.querySelector(".layer, .intro")`)
     await page.sent()
@@ -122,4 +123,5 @@ export const walk = (name: string, steps: ReadonlyArray<Step>) =>
     }
     expect(await page.sent()).toEqual([])
     expect(page.problems.splice(0).filter(isProblem)).toEqual([])
+    await page.preferReducedMotion(false)
   })
