@@ -28,8 +28,9 @@ const placeOf = (expression: string, what: string) =>
       const { document, frameElement, innerWidth, innerHeight } = frames.overlay
       for (const animation of document.getAnimations())
         if (animation.effect.getComputedTiming().endTime !== Infinity) animation.finish()
-      // A letter that changes its width moves what lies below.
-      const place = document.fonts.status === "loaded" && ${expression}
+      // Letters and pictures that come late move what lies below.
+      const isWhole = document.fonts.status === "loaded" && [...document.images].every(({ complete }) => complete)
+      const place = isWhole && ${expression}
       const { x, y } = frameElement.getBoundingClientRect()
       return place && { x: x + place.x, y: y + place.y }
     })()`,
