@@ -17,13 +17,14 @@ test.each([
   ["old.txt", "Grüße", "latin1", "Grüße"],
   ["no-known-name", "Grüße", "utf8", "Grüße"],
   ["typed-as-grüße.txt", "Grüße", "utf8", "Grüße"],
+  ["turned-\u202etxt.txt", "Grüße", "utf8", "Grüße"],
   ["page.html", "<title>A</title>Grüße", "utf8", "Grüße"],
   ["told.html", "<meta charset=latin1>Grüße", "utf8", "GrÃ¼ÃŸe"],
   ["nameless-page", "<!doctype html><meta charset=utf-8><b>Grüße</b>", "utf8", "Grüße"],
 ] as const)("the file %s is read as it was written, and names its page", async (name, content, encoding, shown) => {
   await page.load(decodeURI(writeFile(name, Buffer.from(content, encoding))))
   await eventually(() => run("document.body.innerText"), shown)
-  await eventually(() => page.title, name === "page.html" ? "A" : name)
+  await eventually(() => page.title, name === "page.html" ? "A" : name.replace("\u202e", encodeURI))
 })
 
 const SECONDS = 1_000

@@ -78,11 +78,9 @@ export const makeApprovals = ({ ask, window, readSites, extensionAt }: Approvals
   /** It would get the rest of what the user is typing. */
   const askAtRest = Effect.fnUntraced(function* (question: Question) {
     yield* Effect.promise(async () => window.whenKeysRest?.())
+    void window.bringBack()
     const shown = Deferred.makeUnsafe<void>()
-    const onShown = () => {
-      void window.bringBack()
-      Deferred.doneUnsafe(shown, Effect.void)
-    }
+    const onShown = () => void Deferred.doneUnsafe(shown, Effect.void)
     const unanswered = Effect.andThen(
       Deferred.await(shown),
       Effect.delay(Effect.succeed("Unanswered" as const), ASK_TIMEOUT_MS),

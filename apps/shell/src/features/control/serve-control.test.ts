@@ -39,7 +39,7 @@ const makeBrowser = (folder: string) => {
     },
     setAgent: (agent: typeof shown.agent) => Object.assign(shown, { agent }),
     ...{ wakePage: () => page as unknown as Page, move: () => {}, extensionAt: () => {}, openerOf: () => {} },
-    window: { isVisible: () => true, isMinimized: () => false },
+    window: { bringBack: async () => {} },
     onDownload: (gate: typeof mayDownload) => {
       mayDownload = gate
     },

@@ -29,13 +29,17 @@ const ERR_DISALLOWED_URL_SCHEME = -301
 
 const PDF_NAME = /^[^?#]*\/([^/?#]+\.pdf)(?:[?#]|$)/i
 
-const decoded = (name: string): string => {
-  try {
-    return decodeURIComponent(name)
-  } catch {
-    return name
-  }
-}
+const INVISIBLE = /[\p{C}\p{Zl}\p{Zp}]/u
+
+const decoded = (name: string): string =>
+  name.replace(/(?:%[\da-f]{2})+/gi, (codes) => {
+    try {
+      const text = decodeURIComponent(codes)
+      return INVISIBLE.test(text) ? codes : text
+    } catch {
+      return codes
+    }
+  })
 
 /** What a page without a title is called. */
 const displayUrl = (url: string): string =>

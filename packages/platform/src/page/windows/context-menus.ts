@@ -28,6 +28,7 @@ export class ContextMenus {
   last: Described | undefined
   readonly #places = new WeakMap<ContextMenuRequest, Described>()
   #isDue = false
+  #isUnwanted = false
 
   constructor(page: NativePage) {
     this.#page = page
@@ -46,6 +47,18 @@ export class ContextMenus {
       setTimeout(() => {
         this.#isDue = false
       }, PATIENCE_MS)
+  }
+
+  /** Presses for a program, which could neither use the menu that this opens nor close it. */
+  async without<Answer>(press: () => Promise<Answer>): Promise<Answer> {
+    this.#isUnwanted = true
+    try {
+      return await press()
+    } finally {
+      setTimeout(() => {
+        this.#isUnwanted = false
+      }, PATIENCE_MS)
+    }
   }
 
   /** Where that menu was opened, as long as the frame shows the same document. */
@@ -76,8 +89,9 @@ export class ContextMenus {
     this.#isDue = false
     this.last = described
     const tree = this.#page.shown
-    // A program may click with any button, and could neither use the menu nor close it.
-    if (described === undefined || tree === undefined || !this.#page.isInSight || this.#page.lastAct.doing) return
+    const isWanted = this.#page.isInSight && !this.#isUnwanted
+    this.#isUnwanted = false
+    if (described === undefined || tree === undefined || !isWanted) return
     const { frame, target } = described
     const point = await toMainFrame(tree, frame, target).catch(() => target)
     const word = target.editable ? await tree.ask(frame, "word", undefined, PATIENCE_MS) : undefined

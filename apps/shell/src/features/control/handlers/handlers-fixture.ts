@@ -132,7 +132,7 @@ export const request = async (name: AnsweredRequest, payload: object, button: nu
   const { browser, popups } = browserAt(done, now)
   const driver = driverAt(done, now)
   const approvals = makeApprovals({
-    window: { isVisible: () => true, isMinimized: () => false } as HostWindow,
+    window: { bringBack: async () => {} } as HostWindow,
     readSites: Effect.succeed({}),
     extensionAt: () => undefined,
     ask: (_, box) =>
