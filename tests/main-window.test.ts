@@ -573,6 +573,17 @@ journey(
   },
 )
 
+journey(
+  "a mod's window shows the command that it was opened for, and closes",
+  "state=additions&view=mod&id=vesk.focus&command=sessions",
+  async () => {
+    await expect.poll(() => shown(".mod-titlebar .label"), PATIENCE).toEqual(["Focus tracker · Track focus sessions"])
+    await page.find(".mod-window iframe")
+    await page.click("[aria-label=Close]")
+    await expectSent({ _tag: "PressWindowButton", button: "Close" })
+  },
+)
+
 journey("with a thousand tabs, a new title touches one row", "state=many", async () => {
   await expect.poll(() => each("[data-tab=tab-45]", "e.dataset.movesAs"), PATIENCE).toEqual(["tab-tab-45"])
   const touched = await page.evaluate(`(async () => {

@@ -19,7 +19,7 @@ aroundAll(async (runTests) => {
 export const journey = (name: string, query: string, use: () => Promise<void>, size = SIZE) =>
   test(name, async () => {
     await page.open(`${address}?${query}`, size)
-    await page.find(query.includes("view=little") ? ".little-arc" : ".profile-pane")
+    await page.find(".profile-pane, .little-arc, .mod-window")
     await use()
     expect(page.problems.splice(0)).toEqual([])
   })

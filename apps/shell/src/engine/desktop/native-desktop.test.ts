@@ -8,7 +8,7 @@ import { ChromiumPlatform } from "../chromium/chromium-platform.ts"
 import { desktopLayer } from "./native-desktop.ts"
 
 it.runIf(process.platform === "linux")(
-  "opens a file itself, and shows it in its folder when asked for that",
+  "opens a file itself, shows it in its folder when asked for that, and copies text as it is",
   async () => {
     const folder = mkdtempSync(join(tmpdir(), "ferrune-desktop-"))
     onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -17,9 +17,10 @@ it.runIf(process.platform === "linux")(
       writeFileSync(join(folder, program), `#!/bin/sh\necho ${program} "$@" >> "${heard}"\n`, { mode: 0o755 })
     }
     vi.stubEnv("PATH", folder + delimiter + process.env.PATH)
+    const call = vi.fn()
     const platform = {
       application: { on: () => {}, path: () => folder },
-      windows: { on: () => {} },
+      windows: { on: () => {}, all: [{ host: { call } }] },
       pages: {},
       chromium: {},
     }
@@ -35,5 +36,7 @@ it.runIf(process.platform === "linux")(
     await asked("xdg-open mailto:me@a.test\n")
     desktop.reveal("/files/film.mp4")
     await asked("ShowItems array:string:file:///files/film.mp4")
+    expect(await desktop.writeText("Grüße")).toBe(true)
+    expect(call.mock.calls).toEqual([["clipboard.writeText", { text: "Grüße" }]])
   },
 )
