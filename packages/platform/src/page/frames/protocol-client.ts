@@ -122,8 +122,7 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
         return send()
       }
       const meant = frames as ReadonlyArray<string> | undefined
-      const { lastAct, menus } = this.#page
-      const press = () => lastAct.press(params.button === "right" ? () => menus.without(send) : send)
+      const press = () => this.#page.lastAct.press(send)
       return pressMouse(this.#page, () => (meant ? clickWithin(this.#page, meant, press) : press()))
     },
     "Input.dispatchKeyEvent": ({ frame, ...params }, session) =>

@@ -28,7 +28,6 @@ export class ContextMenus {
   last: Described | undefined
   readonly #places = new WeakMap<ContextMenuRequest, Described>()
   #isDue = false
-  #isUnwanted = false
 
   constructor(page: NativePage) {
     this.#page = page
@@ -47,18 +46,6 @@ export class ContextMenus {
       setTimeout(() => {
         this.#isDue = false
       }, PATIENCE_MS)
-  }
-
-  /** Presses for a program, which could neither use the menu that this opens nor close it. */
-  async without<Answer>(press: () => Promise<Answer>): Promise<Answer> {
-    this.#isUnwanted = true
-    try {
-      return await press()
-    } finally {
-      setTimeout(() => {
-        this.#isUnwanted = false
-      }, PATIENCE_MS)
-    }
   }
 
   /** Where that menu was opened, as long as the frame shows the same document. */
@@ -89,9 +76,8 @@ export class ContextMenus {
     this.#isDue = false
     this.last = described
     const tree = this.#page.shown
-    const isWanted = this.#page.isInSight && !this.#isUnwanted
-    this.#isUnwanted = false
-    if (described === undefined || tree === undefined || !isWanted) return
+    // A program may click a page in the background with any button.
+    if (described === undefined || tree === undefined || !this.#page.isInSight) return
     const { frame, target } = described
     const point = await toMainFrame(tree, frame, target).catch(() => target)
     const word = target.editable ? await tree.ask(frame, "word", undefined, PATIENCE_MS) : undefined
