@@ -66,6 +66,7 @@ const setUp = async () => {
       permissions: ["geolocation", "microphone", "contextMenus", "scripting", "identity"],
       host_permissions: ["http://127.0.0.1/*"],
       action: { default_popup: "plain.html" },
+      options_ui: { page: "untouched.html", open_in_tab: true },
       background: { service_worker: "worker.js" },
       // The other extension is read before this one.
       padding: " ".repeat(5_000_000),
@@ -269,7 +270,7 @@ test("extensions' buttons stand in the same order after each start", async () =>
   expect(extensions.map(({ name }) => name)).toEqual(["Pages", "Neighbour"])
 })
 
-test("an extension's button shows the extension's own picture and text", async () => {
+test("an extension's button shows the extension's own picture and text, and its menu opens the options", async () => {
   const button = `document.querySelector('.extension-button[aria-label="Pages"]')`
   const look = () =>
     browser.run(`((button) => [button.querySelector("img").naturalWidth, button.textContent])(${button})`)
@@ -280,6 +281,12 @@ test("an extension's button shows the extension's own picture and text", async (
   expect(await look()).not.toEqual([9, "3"])
   await browser.ask({ _tag: "RunInWorker", name: "Pages", code: draw })
   await eventually(look, [9, "3"])
+  const place = await browser.run(`(({ x, y }) => [x + 5, y + 5])(${button}.getBoundingClientRect())`)
+  const [x, y] = place as readonly [number, number]
+  await user.click(x, y, "right")
+  expect(await questions.answer("Options")).toBe("PagesOptions")
+  const { tabs } = await browser.until("the options", (state) => state.tabs.some(({ title }) => title === "Untouched"))
+  await browser.send({ _tag: "RemoveTab", id: tabs.find(({ title }) => title === "Untouched")!.id })
 })
 
 test("an extension's page may use what came with the extension, and what the user grants it", async () => {

@@ -6,7 +6,6 @@ import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
 import { eventually, PATIENCE } from "./patience.ts"
-import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -215,14 +214,6 @@ test("an extension in the profile's folder works in pages, in its worker and at 
     async () => expect(await dataset(embedding)).toMatchObject({ popup: "236 wide, in a thread, with a picture" }),
     PATIENCE,
   )
-})
-
-test("an extension's own menu leads to its options", async () => {
-  const { activeProfileId: profile } = await browser.state()
-  const anchor = { x: 100, y: 30, width: 30, height: 30 }
-  await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: true })
-  await questionsOf(() => browser).answer("Options")
-  await browser.until("its options", ({ tabs }) => tabs.some(({ title }) => title === "Options of Checker"))
 })
 
 test("an extension is answered as in Chromium", async () => {
