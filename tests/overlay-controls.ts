@@ -54,6 +54,15 @@ const chromiumImport = overlays.ChromiumImport?.chromiumImport
 /** The import ends, and there is more to bring. */
 const offersArcAgain: ReadonlyArray<Step> = [[tells({ arcImport: null })], [tells({ arcImport })]]
 const offersChromiumAgain: ReadonlyArray<Step> = [[tells({ chromiumImport: null })], [tells({ chromiumImport })]]
+/** Of one profile, then of the other. The sheet and the first steps have the same list. */
+const picksBookmarks: ReadonlyArray<Step> = [
+  ["Bookmarks"],
+  ["History"],
+  ["Import 1,204 Bookmarks", importFromChromium("1", { bookmarks: true, history: false })],
+  ...offersChromiumAgain,
+  ["Chrome · Work"],
+  ["Import 1 Bookmark", importFromChromium("2", { bookmarks: true, history: false })],
+]
 
 const sync = { connected: false, busy: false, lastSync: null, problem: null }
 const passphrase = "correct horse battery"
@@ -221,12 +230,7 @@ walk("of another browser comes what is picked", [
   ["Stop", close, stopImport],
   ["Hide", close],
   [opens("ChromiumImport")],
-  ["Bookmarks"],
-  ["History"],
-  ["Import 1,204 Bookmarks", importFromChromium("1", { bookmarks: true, history: false })],
-  ...offersChromiumAgain,
-  ["Chrome · Work"],
-  ["Import 1 Bookmark", importFromChromium("2", { bookmarks: true, history: false })],
+  ...picksBookmarks,
   ...closes,
   [opens("ChromiumImported")],
   ["Done", close],
@@ -256,12 +260,7 @@ walk("the first steps do what is wanted, and end in the browser", [
   ["Bookmarks"],
   [key("Enter"), importFromChromium("1", { bookmarks: false, history: true })],
   ...offersChromiumAgain,
-  ["Bookmarks"],
-  ["History"],
-  ["Import 1,204 Bookmarks", importFromChromium("1", { bookmarks: true, history: false })],
-  ...offersChromiumAgain,
-  ["Chrome · Work"],
-  ["Import 1 Bookmark", importFromChromium("2", { bookmarks: true, history: false })],
+  ...picksBookmarks,
   ["Not Now"],
   ["Sunset", { _tag: "SelectTheme", id: "sunset" }],
   ["Continue"],
