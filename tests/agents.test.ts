@@ -37,7 +37,7 @@ const DESK = `<title>Desk</title><body style="width: 4000px; height: 4000px; col
   <button style="width: 80px; height: 40px">Bell</button><form action="/order">
   <select name=drawer multiple><option>Pens<option>Ink<option>Paper</select><input name=text></form>
   <button style="position: absolute; top: 3000px">Bin</button><script>heard = []
-  for (const type of ["mouseover", "click", "dblclick", "input", "change"])
+  for (const type of ["mouseover", "click", "dblclick", "contextmenu", "input", "change"])
     addEventListener(type, ({ target }) => target.matches("button, select") && heard.push(type))</script>`
 
 const PRINTED = "onbeforeprint = () => { document.title = 'On paper' }"
@@ -208,6 +208,7 @@ test("a page notices an agent's hands as it does a person's", async () => {
     ["hover", { ref: bell }, ["mouseover"]],
     ["click", { ref: bell }, ["click"]],
     ["click", { ref: bell, double: true }, ["click", "click", "dblclick"]],
+    ["click", { ref: bell, button: "right" }, ["contextmenu"]],
     ["select", { ref: drawers, values: ["Pens", "Paper"] }, ["input", "change"]],
   ] as const) {
     expect(await agent.ask(request, { tab, ...wish })).toMatchObject({ tab })

@@ -628,14 +628,17 @@ test.each([
   )
 })
 
-test("a program opens no menu over the page that the user is on", async () => {
+test("a program opens no menu over the page that the user is on, and its user does", async () => {
   const { hidden, click } = await driveHidden("")
   const told: Array<string> = []
-  hidden.on("event", ({ _tag }) => told.push(_tag))
+  for (const each of [hidden, page]) each.on("event", ({ _tag }) => told.push(_tag))
   await click(100, 100, "right")
+  await ask(driver.click(tab, await refOf("textbox"), "right", 1))
+  // It comes a moment after the click.
+  await wait(300)
+  expect(told).not.toContain("ContextMenu")
   await clickAsUser("right")
   await whenSeen("ContextMenu")
-  expect(told).not.toContain("ContextMenu")
 })
 
 const askUser = () => {

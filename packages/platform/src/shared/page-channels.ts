@@ -22,7 +22,7 @@ export interface FromPage {
   readonly keyUnused: number
   readonly keyUsed: number
   readonly listed: true
-  readonly menu: MenuTarget
+  readonly menu: { readonly at: number; readonly target: MenuTarget }
   readonly mouseDown: true
   readonly narrowed: number
   readonly notificationWish: string

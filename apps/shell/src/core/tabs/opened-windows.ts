@@ -62,7 +62,7 @@ export const makeOpenedWindows = (browser: Cores) => {
     })
     const handle = (event: PageEvent) => {
       if (event._tag === "OpenedWindow") followPopup(owner, popup, event.popup, window)
-      if (event._tag === "ContextMenu") browser.commands.contextMenu(popup, event.request, owner)
+      if (event._tag === "ContextMenu") browser.commands.contextMenu(popup, event.request, owner, window)
     }
     let isMoving = false
     const followOpener = async (event: PageEvent) => {

@@ -9,7 +9,7 @@ export const describeMenus = (isUsers = ({ isTrusted }: Event) => isTrusted): vo
   listen(window, "contextmenu", (event: MouseEvent) => {
     if (!isUsers(event)) return
     focused = focusedElement()
-    send("menu", menuTargetOf(event), "latest")
+    send("menu", { at: Date.now() - performance.now() + event.timeStamp, target: menuTargetOf(event) }, "latest")
   })
   // A finger that rests opens a menu. A drag that began with that would take the next tap from it.
   let isFinger = false

@@ -81,9 +81,14 @@ export class LastAct {
     }
   }
 
+  /** Whether a program pressed something in the page then. */
+  isPrograms(time: number): boolean {
+    return this.#presses.some(({ from, until }) => from - ROUNDED_MS <= time && time <= until + ROUNDED_MS)
+  }
+
   /** Something was pressed in the page then: tells who did it, and remembers. */
   isUsers(time: number): boolean {
-    const isPrograms = this.#presses.some(({ from, until }) => from - ROUNDED_MS <= time && time <= until + ROUNDED_MS)
+    const isPrograms = this.isPrograms(time)
     if (isPrograms) this.#listen()
     else this.byUser()
     return !isPrograms

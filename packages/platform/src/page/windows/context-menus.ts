@@ -15,6 +15,8 @@ interface Described {
   /** The one that the user saw there. */
   readonly document: FrameDocument
   readonly target: MenuTarget
+  /** It could neither use the menu nor close it. */
+  readonly isPrograms: boolean
 }
 
 /**
@@ -33,8 +35,8 @@ export class ContextMenus {
     this.#page = page
   }
 
-  describe(frame: PageFrame, target: MenuTarget): void {
-    this.#described = { frame, document: frame.document, target }
+  describe(frame: PageFrame, target: MenuTarget, isPrograms: boolean): void {
+    this.#described = { frame, document: frame.document, target, isPrograms }
     if (this.#isDue) void this.#open()
     else setTimeout(() => this.#forget(target), PATIENCE_MS)
   }
@@ -76,8 +78,7 @@ export class ContextMenus {
     this.#isDue = false
     this.last = described
     const tree = this.#page.shown
-    // A program may click a page in the background with any button.
-    if (described === undefined || tree === undefined || !this.#page.isInSight) return
+    if (described === undefined || tree === undefined || described.isPrograms || !this.#page.isInSight) return
     const { frame, target } = described
     const point = await toMainFrame(tree, frame, target).catch(() => target)
     const word = target.editable ? await tree.ask(frame, "word", undefined, PATIENCE_MS) : undefined

@@ -56,7 +56,8 @@ it(
     yield* browser.pass()
     const itemsOn = (request: Partial<ContextMenuRequest>) => {
       browser.commands.contextMenu(pageOf(tab), { ...nothing, ...request })
-      const [, items] = browser.called("popup").at(-1) ?? []
+      const [, items, window] = browser.called("popup").at(-1) ?? []
+      expect(window).toBe(browser.window.host)
       return items as ReadonlyArray<MenuItem>
     }
     const menuOn = (request: Partial<ContextMenuRequest>) => itemsOn(request).map(textOf)

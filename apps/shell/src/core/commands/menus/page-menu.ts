@@ -1,4 +1,4 @@
-import type { ContextMenuRequest, MenuItem, Page } from "@ferrune/engine"
+import type { ContextMenuRequest, HostWindow, MenuItem, Page } from "@ferrune/engine"
 import { isWebLink } from "../../../process/web-link.ts"
 import type { Cores } from "../../cores.ts"
 import type { ProfileRecord } from "../../state/records.ts"
@@ -48,7 +48,13 @@ export const makePageMenu = (browser: Cores) => {
       : []
 
   return {
-    contextMenu: (page: Page, request: ContextMenuRequest, owner: ProfileRecord = browser.tabs.ownerOf(page)) => {
+    /** The page's window is named, as a click in one that lay behind opens the menu before that has the keyboard. */
+    contextMenu: (
+      page: Page,
+      request: ContextMenuRequest,
+      owner: ProfileRecord = browser.tabs.ownerOf(page),
+      window: HostWindow = browser.window.host,
+    ) => {
       const { extensions } = owner.session
       const extension = extensions.ownerOf(page.url())
       const isSite = extension === undefined
@@ -68,6 +74,7 @@ export const makePageMenu = (browser: Cores) => {
           isSite ? extensions.menuItems(page, request) : [],
           isSite ? [action("Inspect Element", () => page.inspectElement(request.x, request.y))] : [],
         ),
+        window,
       )
     },
 

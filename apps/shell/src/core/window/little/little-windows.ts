@@ -105,7 +105,7 @@ export const makeLittleWindows = (browser: Cores) => {
       case "OpenedWindow":
         return browser.tabs.followPopup(little.owner, little.view.page, event.popup, little.window)
       case "ContextMenu":
-        return browser.commands.contextMenu(little.view.page, event.request, little.owner)
+        return browser.commands.contextMenu(little.view.page, event.request, little.owner, little.window)
       case "Destroyed":
         return little.window.close()
     }

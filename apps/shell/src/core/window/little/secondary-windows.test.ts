@@ -1,4 +1,4 @@
-import type { HostWindow, View, WindowEvent } from "@ferrune/engine"
+import type { ContextMenuRequest, HostWindow, View, WindowEvent } from "@ferrune/engine"
 import { Deferred, Effect, Queue, Stream } from "effect"
 import { expect, it, vi } from "vitest"
 import { inBrowser, pageOf, type TestBrowser } from "../../browser-fixture.ts"
@@ -115,6 +115,24 @@ it(
     pageIn(little.view).destroy()
     yield* browser.pass()
     expect([browser.window.littleWindows.size, pageIn(little.toolbar).isDestroyed()]).toEqual([0, true])
+  }),
+)
+
+it(
+  "opens a page's menu in the window that the page is in",
+  inBrowser(function* (browser) {
+    const { little, window } = yield* openLittle(browser)
+    const popup = new FakeView().page
+    const open = vi.spyOn(browser.commands, "contextMenu").mockReturnValue()
+    pageIn(little.view).emit({ _tag: "OpenedWindow", popup })
+    yield* browser.pass()
+    for (const page of [pageIn(little.view), popup])
+      page.emit({ _tag: "ContextMenu", request: {} as ContextMenuRequest })
+    yield* browser.pass()
+    expect(open.mock.calls.map(([page, , , where]) => [page, where])).toEqual([
+      [pageIn(little.view), window],
+      [popup, window],
+    ])
   }),
 )
 
