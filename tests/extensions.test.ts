@@ -6,6 +6,7 @@ import { ControlClient } from "./control-client.ts"
 import { DrivenBrowser, freshFolder, startSite } from "./driver.ts"
 import { placeExtension } from "./extension-files.ts"
 import { eventually, PATIENCE } from "./patience.ts"
+import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
 import { userOf } from "./user.ts"
 
@@ -209,7 +210,14 @@ test("an extension in the profile's folder works in pages, in its worker and at 
 
   const { activeProfileId: profile } = await browser.state()
   const anchor = { x: 100, y: 30, width: 30, height: 30 }
-  await browser.send({ _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right", menu: false })
+  const button = { _tag: "ActivateExtension", profile, id: ID, anchor, alignment: "bottom right" } as const
+  await browser.send({ ...button, menu: true })
+  await questionsOf(() => browser).answer("Options")
+  const titled = ({ title }: { readonly title: string }) => title === "Options of Checker"
+  const { tabs } = await browser.until("the options", (state) => state.tabs.some(titled))
+  await browser.send({ _tag: "RemoveTab", id: tabs.find(titled)!.id })
+
+  await browser.send({ ...button, menu: false })
   await vi.waitFor(
     async () => expect(await dataset(embedding)).toMatchObject({ popup: "236 wide, in a thread, with a picture" }),
     PATIENCE,

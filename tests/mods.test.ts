@@ -7,11 +7,11 @@ import type { ModManifest, ModView } from "@ferrune/protocol"
 import { expect, test, vi } from "vitest"
 import { galleryMods } from "../apps/ui/src/mods/gallery/samples.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { fillForMenus } from "./page-for-menus.ts"
 import { eventually, PATIENCE } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
-import { hasChecker } from "./spell-checker.ts"
-import { boxInWindow, userOf } from "./user.ts"
+import { userOf } from "./user.ts"
 
 const folder = freshFolder()
 let browser: DrivenBrowser
@@ -48,7 +48,6 @@ const untilShared = async (id: string, test: (value: unknown) => boolean): Promi
 }
 
 const setUp = async () => {
-  vi.stubEnv("DICTIONARY", "en_US")
   requests.length = 0
   server.listen(0, "127.0.0.1")
   calls = createSocket("udp4", () => requests.push("a call")).bind(0, "127.0.0.1")
@@ -255,35 +254,12 @@ document.body.innerHTML = "<textarea></textarea>"`
   expect(await browser.run("parent.outerWidth - parent.innerWidth")).toBeLessThan(20)
 })
 
-const PICTURE = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'/>"
-
-/** A page with a picture and a misspelled word, which tells what is pasted there. */
 const showPage = async () => {
   await browser.send({ _tag: "OpenTab", input: `http://127.0.0.1:${(server.address() as AddressInfo).port}/bank` })
   const { activeTabId } = await browser.until("a page", ({ tabs, activeTabId: id }) =>
     tabs.some((tab) => tab.id === id && tab.title === "Bank"),
   )
-  const tab = String(activeTabId)
-  await browser.runInPage(
-    tab,
-    `document.body.innerHTML = \`<img src="${PICTURE}"><h1 contenteditable>recieve</h1>\`
-    onpointermove = ({ target }) => { pointedAt = target.localName }
-    addEventListener("paste", (event) => {
-      event.preventDefault()
-      pasted = event.clipboardData.getData("text") || event.clipboardData.items[0]?.type
-    }); 0`,
-  )
-  const openMenu = async (element: "img" | "h1") => {
-    const { x, y } = await vi.waitFor(() => boxInWindow(browser, tab, element), PATIENCE)
-    // Until the page is drawn, and while a menu leaves, a click there goes elsewhere.
-    await browser.runInPage(tab, "pointedAt = ''")
-    await eventually(async () => {
-      await user.move(x + 20, y + 20)
-      return browser.runInPage(tab, "pointedAt")
-    }, element)
-    await user.click(x + 20, y + 20, "right")
-  }
-  return { openMenu, run: (code: string) => browser.runInPage(tab, code) }
+  return fillForMenus(browser, String(activeTabId))
 }
 
 test("a mod's command opens from a page's menu in a window, and from the toolbar in the command bar, which Escape leads back to", async () => {
@@ -328,36 +304,3 @@ test("a mod's command opens from a page's menu in a window, and from the toolbar
   await browser.send({ _tag: "RemoveMod", profile, id: "looking" })
   await eventually(otherWindows, [])
 })
-
-test.runIf(hasChecker)(
-  "a page's menu copies pictures and addresses, pastes, corrects a word, and opens the developer tools",
-  async () => {
-    const { openMenu, run } = await showPage()
-    const choose = async (element: "img" | "h1", label: string) => {
-      await openMenu(element)
-      await questions.answer(label)
-    }
-    const pasted = async () => {
-      await choose("h1", "PasteCtrl+V")
-      return run("globalThis.pasted")
-    }
-    await choose("img", "Copy Image")
-    await eventually(pasted, "image/png")
-    await choose("img", "Copy Image Address")
-    await eventually(pasted, PICTURE)
-    await choose("h1", "receive")
-    await eventually(() => run("document.body.innerText"), "receive")
-
-    await choose("img", "Inspect Element")
-    const ask = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
-    const tools = async () => {
-      const { targetInfos } = (await ask("Target.getTargets", { filter: [{}] })) as {
-        readonly targetInfos: ReadonlyArray<{ readonly targetId: string; readonly url: string }>
-      }
-      return targetInfos.filter(({ url }) => url.startsWith("devtools://")).map(({ targetId }) => targetId)
-    }
-    await eventually(async () => (await tools()).length > 0, true)
-    await ask("Target.closeTarget", { targetId: (await tools())[0] })
-    await eventually(tools, [])
-  },
-)

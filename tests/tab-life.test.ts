@@ -11,9 +11,11 @@ import { afterEach, expect, onTestFinished, test, vi } from "vitest"
 import { snapshotName } from "../apps/shell/src/core/storage/snapshots.ts"
 import { missingTools, openScreen } from "../bench/keys/screen.ts"
 import { DrivenBrowser, freshFolder } from "./driver.ts"
+import { fillForMenus, PICTURE } from "./page-for-menus.ts"
 import { eventually, PATIENCE, PAUSING } from "./patience.ts"
 import { questionsOf } from "./questions.ts"
 import { share } from "./share.ts"
+import { hasChecker } from "./spell-checker.ts"
 import { userOf } from "./user.ts"
 
 const HOUR = 3_600_000
@@ -53,8 +55,10 @@ const urlOf = (name: string, host = "127.0.0.1") => `http://${host}:${(server.ad
 
 const folder = freshFolder()
 let browser: DrivenBrowser
+const questions = questionsOf(() => browser)
 
 const setUp = async () => {
+  vi.stubEnv("DICTIONARY", "en_US")
   await once(server.listen(0), "listening")
   browser = await DrivenBrowser.start(folder.path, urlOf("handed-over"))
 }
@@ -178,7 +182,6 @@ test.each([
   const id = await open("objects")
   await userOf(() => browser).type("x")
   const { activeProfileId } = await browser.until("what was typed", ({ tabs }) => tabs[0]?.title === "objectsx")
-  const questions = questionsOf(() => browser)
 
   await leave(id)
   expect(await questions.answer("Stay")).toContain("Leave this site?")
@@ -489,3 +492,36 @@ test("a tab that an agent's tab led to is still the agent's when those before it
   await expect.poll(() => browser.ask({ _tag: "RefusedDownloads" }), PATIENCE).toEqual(["last"])
   expect((await browser.state()).downloads.filter(({ state }) => state === "Completed")).toEqual([])
 })
+
+test.runIf(hasChecker)(
+  "a page's menu copies pictures and addresses, pastes, corrects a word, and opens the developer tools",
+  async () => {
+    const { openMenu, run } = await fillForMenus(browser, await open("menus"))
+    const choose = async (element: "img" | "h1", label: string) => {
+      await openMenu(element)
+      await questions.answer(label)
+    }
+    const pasted = async () => {
+      await choose("h1", "PasteCtrl+V")
+      return run("globalThis.pasted")
+    }
+    await choose("img", "Copy Image")
+    await eventually(pasted, "image/png")
+    await choose("img", "Copy Image Address")
+    await eventually(pasted, PICTURE)
+    await choose("h1", "receive")
+    await eventually(() => run("document.body.innerText"), "receive")
+
+    await choose("img", "Inspect Element")
+    const ask = (method: string, parameters: object) => browser.ask({ _tag: "Input", method, parameters })
+    const tools = async () => {
+      const { targetInfos } = (await ask("Target.getTargets", { filter: [{}] })) as {
+        readonly targetInfos: ReadonlyArray<{ readonly targetId: string; readonly url: string }>
+      }
+      return targetInfos.filter(({ url }) => url.startsWith("devtools://")).map(({ targetId }) => targetId)
+    }
+    await eventually(async () => (await tools()).length > 0, true)
+    await ask("Target.closeTarget", { targetId: (await tools())[0] })
+    await eventually(tools, [])
+  },
+)
