@@ -405,6 +405,8 @@ journey(
     await expect.poll(() => each(".sidebar", "e.offsetWidth"), PATIENCE).toEqual([320])
     const sent = (await page.sent()).map(({ _tag }) => _tag)
     expect([sent[0], sent.at(-1)]).toEqual(["BeginSidebarResize", "EndSidebarResize"])
+    // Until the pane has followed, it lies over the edge.
+    await page.until(`frames[0].document.elementFromPoint(317, 400).matches(".sidebar-edge")`)
     await page.click(".sidebar-edge", "left", 2)
     await expect.poll(() => each(".sidebar", "e.offsetWidth"), PATIENCE).toEqual([260])
   },
