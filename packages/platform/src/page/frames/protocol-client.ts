@@ -117,14 +117,12 @@ export class ProtocolClient extends Emitter<ProtocolClientEvents> {
     // `frames` is ours, and so is a key's `frame`: the ones that a press is meant for.
     "Input.dispatchMouseEvent": ({ frames, ...params }, session) => {
       const send = () => session.send("Input.dispatchMouseEvent", params as never, { timeout: 0 })
-      const press = () => this.#page.lastAct.press(send)
-      // Windows opens menus only then.
-      if (params.type === "mouseReleased") return press()
       if (params.type !== "mousePressed") {
         this.#page.lastAct.byProgram(false)
         return send()
       }
       const meant = frames as ReadonlyArray<string> | undefined
+      const press = () => this.#page.lastAct.press(send, params.button === "right")
       return pressMouse(this.#page, () => (meant ? clickWithin(this.#page, meant, press) : press()))
     },
     "Input.dispatchKeyEvent": ({ frame, ...params }, session) =>

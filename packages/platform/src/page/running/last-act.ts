@@ -19,6 +19,14 @@ const MAX_REMEMBERED = 50
 /** A page does at once what another one of its site tells it. */
 const TOLD_WITHIN_MS = 10_000
 
+/** A program's press that was on its way in that time. */
+interface Press {
+  readonly from: number
+  until: number
+  /** With the right button. */
+  readonly isForMenu: boolean
+}
+
 const hostOf = (url: string): string | undefined => URL.parse(url)?.hostname
 
 /**
@@ -36,7 +44,7 @@ export class LastAct {
   #doing: Doing | undefined
   #leading: Leading | undefined
   /** When a program's presses were on their way. */
-  #presses: ReadonlyArray<{ readonly from: number; until: number }> = []
+  #presses: ReadonlyArray<Press> = []
 
   constructor(page: NativePage) {
     this.#page = page
@@ -70,9 +78,9 @@ export class LastAct {
   }
 
   /** Sends a program's press, of which the page tells as of any other. */
-  async press<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+  async press<Answer>(send: () => Promise<Answer>, isForMenu = false): Promise<Answer> {
     this.byProgram()
-    const press = { from: Date.now(), until: Number.POSITIVE_INFINITY }
+    const press = { from: Date.now(), until: Number.POSITIVE_INFINITY, isForMenu }
     this.#presses = [...this.#presses, press].slice(-MAX_REMEMBERED)
     try {
       return await send()
@@ -81,14 +89,14 @@ export class LastAct {
     }
   }
 
-  /** Whether a program pressed something in the page then. */
-  isPrograms(time: number): boolean {
-    return this.#presses.some(({ from, until }) => from - ROUNDED_MS <= time && time <= until + ROUNDED_MS)
+  /** A menu is due for what was pressed then. */
+  isProgramsMenu(time: number): boolean {
+    return this.#pressesAt(time).some(({ isForMenu }) => isForMenu)
   }
 
   /** Something was pressed in the page then: tells who did it, and remembers. */
   isUsers(time: number): boolean {
-    const isPrograms = this.isPrograms(time)
+    const isPrograms = this.#pressesAt(time).length > 0
     if (isPrograms) this.#listen()
     else this.byUser()
     return !isPrograms
@@ -100,6 +108,10 @@ export class LastAct {
     const leader = this.#leading?.from
     if (leader === undefined || (url === own && method === "GET")) return own
     return named !== undefined && hostOf(named) === hostOf(url) ? named : leader
+  }
+
+  #pressesAt(time: number): ReadonlyArray<Press> {
+    return this.#presses.filter(({ from, until }) => from - ROUNDED_MS <= time && time <= until + ROUNDED_MS)
   }
 
   #reach(): void {

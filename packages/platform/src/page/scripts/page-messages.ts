@@ -100,7 +100,7 @@ const CHANNELS: { readonly [Channel in keyof FromPage]?: (payload: FromPage[Chan
     page.tell({ _tag: isFull ? "EnteredFullScreen" : "LeftFullScreen" })
   },
   captured: (isCaptured, { page, frame }) => page.capturePointer(isCaptured ? frame : undefined),
-  menu: ({ at, target }, { page, frame }) => page.menus.describe(frame, target, page.lastAct.isPrograms(at)),
+  menu: ({ at, target }, { page, frame }) => page.menus.describe(frame, target, page.lastAct.isProgramsMenu(at)),
   key: (key, { page, shortcuts }) => takeKey(page, key, shortcuts),
   keyHeard: (number, { page, frame }) => page.offers.heard(number, frame),
   keyUsed: (number, { page }) => page.offers.answer(number, true),
