@@ -33,7 +33,11 @@ export const shown = (selector: string) => each<string>(selector, "e.textContent
 export const atRest = () =>
   page.until(`frames[0].document.getAnimations().every(({ effect }) => effect.getTiming().iterations === Infinity)`)
 
+/** Ends when the window shows what came of them: it would undo what is done next. */
 export const expectSent = async (...commands: ReadonlyArray<object>) => {
   await page.until(`preview.sent.length >= ${commands.length}`)
   expect(await page.sent()).toEqual(commands)
+  await page.evaluate(`new Promise((shown) => {
+    setTimeout(() => requestAnimationFrame(() => requestAnimationFrame(() => shown(1))), 5)
+  })`)
 }
