@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from "vitest"
 import { overlays } from "../apps/ui/preview/overlays.ts"
 import { PATIENCE } from "./patience.ts"
-import { address, page } from "./previewed-window.ts"
+import { address, expectSent, page } from "./previewed-window.ts"
 
 // Their tests are the first of their file, and leave the page to the others.
 // Commands are only heard here, so an overlay stays as it was opened until the next one is.
@@ -118,9 +118,7 @@ export const walk = (name: string, steps: ReadonlyArray<Step>) =>
     await page.sent()
     for (const [does, ...sends] of steps) {
       await (typeof does === "string" ? click(does) : does())
-      if (sends.length === 0) continue
-      await page.until(`preview.sent.length >= ${sends.length}`, JSON.stringify(sends))
-      expect(await page.sent()).toEqual(sends)
+      if (sends.length > 0) await expectSent(...sends)
     }
     expect(await page.sent()).toEqual([])
     expect(page.problems.splice(0).filter(isProblem)).toEqual([])
