@@ -722,7 +722,8 @@ test("a side panel that was clicked gets nothing of what is typed into the page 
     await user.type(letter)
   }
   // On a busy machine the keyboard comes after the first letters, which are nobody's then.
-  await eventually(() => browser.runInPage(id, `document.querySelector("input").value.at(-1)`), "d")
+  const typed = expect.stringMatching(/^(pas|as|s)?sword$/)
+  await eventually(() => browser.runInPage(id, `document.querySelector("input").value`), typed)
   expect(asked.slice(heard).filter((one) => /^\/panel\?\S/.test(one))).toEqual([])
 })
 
