@@ -93,7 +93,12 @@ const dragTab = async (name: string, to: () => Promise<Point>) => {
 
 test("a page that is clicked while it comes up has the keyboard, and no hidden page has it", async () => {
   const tabs = await Promise.all(["one", "two"].map(tabOf))
-  for (const tab of tabs) await browser.runInPage(tab, "onkeydown = () => { globalThis.heard = true }; 0")
+  for (const tab of tabs) {
+    await browser.runInPage(tab, "onkeydown = () => { globalThis.heard = true }; 0")
+    await click(`[data-select-tab="${tab}"]`)
+    // Chromium can't pass a press on to a page that it never drew.
+    await browser.runInPage(tab, "new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))")
+  }
   for (const tab of [...tabs, ...tabs]) {
     await browser.runInPage(tab, "globalThis.heard = false")
     await click(`[data-select-tab="${tab}"]`)
