@@ -134,7 +134,8 @@ walk("the command bar goes to tabs, pages and searches, and runs commands", [
 
 walk("a mod's command is left, or gets a window of its own", [
   [opens("Palette", { overlay: { _tag: "Palette", mode: "NewTab", mod: focusSessions } })],
-  [() => page.find(".mod-widget-command")],
+  // It gets the keyboard once it has loaded, and would keep the Escape below.
+  [() => page.find(".mod-widget-command > [data-keyboard=given]")],
   ["Back to commands", { _tag: "BackModCommand" }],
   [key("Escape"), { _tag: "BackModCommand" }],
   ["Pop out command", { _tag: "OpenModCommand", profile, ...focusSessions, detach: true }],

@@ -283,9 +283,13 @@ const opened = async (...steps: ReadonlyArray<string>) => {
   const isNew = ({ id }: { readonly id: TabId }) => !before.has(id)
   const { tabs } = await browser.until(steps.join(", "), (state) => state.tabs.some(isNew))
   const [tab] = tabs.filter(isNew)
-  if (tab) await browser.send({ _tag: "RemoveTab", id: tab.id })
-  await browser.until("the tab is gone", (state) => !state.tabs.some(isNew))
-  return tab?.url
+  if (tab === undefined) return
+  // The commands close whenever the window shows another tab, so the next steps come after that.
+  const isListed = () => browser.run(`document.querySelector('[data-tab="${tab.id}"]') !== null`)
+  await eventually(isListed, true)
+  await browser.send({ _tag: "RemoveTab", id: tab.id })
+  await eventually(isListed, false)
+  return tab.url
 }
 
 test("whatever the panel finds or lists opens at its address", async () => {
