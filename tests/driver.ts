@@ -103,6 +103,11 @@ export class DrivenBrowser {
     return this.ask({ _tag: "RunInPage", tab, code })
   }
 
+  /** Chromium can't pass a press on to a page that it hasn't drawn yet, or is just drawing for a picture of the window. */
+  async untilDrawn(tab: string): Promise<void> {
+    await this.runInPage(tab, "new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))")
+  }
+
   async state(): Promise<BrowserState> {
     return (await this.ask({ _tag: "State" })) as BrowserState
   }

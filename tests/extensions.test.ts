@@ -256,6 +256,7 @@ test("an agent drives the popup as a tab, and it stays open meanwhile", async ()
   await vi.waitFor(async () => expect(await agent.ask("text", { tab })).toMatchObject({ text }), PATIENCE)
   const picture = Buffer.from(await agent.ask<string>("screenshot", { tab }), "base64")
   expect(picture.readUInt32BE(16)).toBe(236)
+  await browser.untilDrawn(page)
   await user.click(400, 400)
   await eventually(() => browser.runInPage(page, "document.hasFocus()"), true)
   // Any other popup is closed by the news of that click, which goes by way of the window.

@@ -96,8 +96,7 @@ test("a page that is clicked while it comes up has the keyboard, and no hidden p
   for (const tab of tabs) {
     await browser.runInPage(tab, "onkeydown = () => { globalThis.heard = true }; 0")
     await click(`[data-select-tab="${tab}"]`)
-    // Chromium can't pass a press on to a page that it never drew.
-    await browser.runInPage(tab, "new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))")
+    await browser.untilDrawn(tab)
   }
   for (const tab of [...tabs, ...tabs]) {
     await browser.runInPage(tab, "globalThis.heard = false")
