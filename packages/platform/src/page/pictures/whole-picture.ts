@@ -1,10 +1,9 @@
-import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import type { DevToolsSession } from "../../devtools.ts"
 import { unlessGone } from "../../unless-gone.ts"
 import type { ControlledFrame } from "../frames/controlled-frame.ts"
 import type { NativePage } from "../page.ts"
-import { runIsolated } from "../scripts/frame-scripts.ts"
+import { runIsolated, whenDrawn } from "../scripts/frame-scripts.ts"
 import { DRIVER_WORLD } from "../scripts/page-scripts.ts"
 
 const DRAWN_WITHIN_MS = 2_000
@@ -19,12 +18,10 @@ interface Sizes {
 }
 
 const SIZES = "({ density: devicePixelRatio, width: document.documentElement.clientWidth, height: innerHeight })"
-const TWO_FRAMES = "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))"
 
 const run = ({ tree }: ControlledFrame, code: string): Promise<unknown> => runIsolated(tree.main, DRIVER_WORLD, code)
 
-const whenDrawn = (frame: ControlledFrame): Promise<unknown> =>
-  Promise.race([run(frame, TWO_FRAMES).catch(() => {}), wait(DRAWN_WITHIN_MS)])
+const whenPageDrawn = ({ tree }: ControlledFrame): Promise<unknown> => whenDrawn(tree.main, DRAWN_WITHIN_MS)
 
 /** What the user sees of the page, to lie in its place. */
 const stillOf = async ({ isInSight }: NativePage, session: DevToolsSession): Promise<string | undefined> => {
@@ -36,9 +33,9 @@ const stillOf = async ({ isInSight }: NativePage, session: DevToolsSession): Pro
 const putBack = async (frame: ControlledFrame, session: DevToolsSession): Promise<void> => {
   if (frame.isGone) return
   await unlessGone(frame.call("enlarge"))
-  await whenDrawn(frame)
+  await whenPageDrawn(frame)
   await unlessGone(session.send("Emulation.clearDeviceMetricsOverride"))
-  void whenDrawn(frame).then(() => frame.tell("removeStill"))
+  void whenPageDrawn(frame).then(() => frame.tell("removeStill"))
 }
 
 type Request = Protocol.Page.CaptureScreenshotRequest & { readonly clip: Protocol.Page.Viewport }
@@ -67,7 +64,7 @@ const picture = async (
     }
     await session.send("Emulation.setDeviceMetricsOverride", metrics)
     await frame.call("enlarge", { size })
-    await whenDrawn(frame)
+    await whenPageDrawn(frame)
     const whole = { ...clip, width: size.width - clip.x, height: size.height - clip.y }
     const request = { ...params, clip: whole, captureBeyondViewport: true }
     return await session.send("Page.captureScreenshot", request, { timeout })

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises"
 import type { Protocol } from "devtools-protocol"
 import type { FrameDocument } from "../frames/frame-document.ts"
 import type { PageFrame } from "../frames/frame-tree.ts"
@@ -5,6 +6,7 @@ import { AS_VALUE, driverWorld, enterWorld, type FrameWorld, resultOf, runOn } f
 import { DRIVER_WORLD } from "./page-scripts.ts"
 
 const SCRIPT_TIMEOUT_MS = 120_000
+const TWO_FRAMES = "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))"
 
 const mainWorlds = new WeakMap<FrameDocument, Promise<FrameWorld>>()
 
@@ -66,3 +68,7 @@ export const runIsolated = async (
   const world = await (worldName === DRIVER_WORLD ? driverWorld(frame) : enterWorld(frame, worldName))
   return valueIn(resultOf(await runOn(world, `return (${expression})`, AS_VALUE, timeout)))
 }
+
+/** Ends after that time at the latest: what is out of sight isn't drawn. */
+export const whenDrawn = (frame: PageFrame, within: number): Promise<unknown> =>
+  Promise.race([runIsolated(frame, DRIVER_WORLD, TWO_FRAMES).catch(() => {}), wait(within)])
