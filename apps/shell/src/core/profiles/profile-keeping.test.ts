@@ -326,6 +326,7 @@ it(
     yield* choose(secret, "Close Private Profile")
     expect([ids(browser), browser.called("forgetPrivate")]).toEqual([["default", office], [["forgetPrivate", secret]]])
     expect(run.cleared).toContain(`Private Extensions/${secret}`)
+    browser.profiles.select(browser.profiles.all[0]!)
     yield* choose(office, "Delete Profile…")
     browser.answer(0)
     yield* browser.pass()
